@@ -1,0 +1,16 @@
+// A tour of the library, called as any program calls it: through the public headers.
+#include "tour/tour.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+void expect(bool right, const char* what)
+{
+    std::printf("  %s %s\n", right ? "ok " : "BAD", what);
+    if (!right) std::exit(1);
+}
+
+int main()
+{
+    vectors();
+}

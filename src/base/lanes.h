@@ -1,0 +1,97 @@
+// A register of lanes: 16 bytes, two doubles or four floats, with + - * lane by lane.
+#pragma once
+
+#include <pmmintrin.h>
+
+#include <cstring>
+#include <type_traits>
+
+namespace zyn {
+
+template <class R>
+using Lanes [[gnu::vector_size(16)]] = R;
+
+template <class R>
+inline constexpr int lanes = 16 / sizeof(R);
+
+/// The type of one lane.
+template <class V>
+using Lane = std::remove_cvref_t<decltype(std::declval<V&>()[0])>;
+
+/// Loads and stores take any address. memcpy becomes one instruction.
+template <class R>
+inline Lanes<R> load(const R* from)
+{
+    Lanes<R> v;
+    std::memcpy(&v, from, sizeof v);
+    return v;
+}
+
+template <class R>
+inline void store(R* to, std::type_identity_t<Lanes<R>> v)
+{
+    std::memcpy(to, &v, sizeof v);
+}
+
+/// One value in every lane.
+template <class R>
+inline Lanes<R> fill(R x)
+{
+    if constexpr (sizeof(R) == 8)
+        return Lanes<R>{x, x};
+    else
+        return Lanes<R>{x, x, x, x};
+}
+
+/// The lanes of a sum meet in this order everywhere: (0 + 1), or (0 + 1) + (2 + 3).
+template <class V>
+inline Lane<V> total(V v)
+{
+    if constexpr (sizeof(Lane<V>) == 8)
+        return v[0] + v[1];
+    else
+        return (v[0] + v[1]) + (v[2] + v[3]);
+}
+
+// Complex numbers side by side: (re, im), or (re, im, re, im).
+
+template <class V>
+inline V swap_parts(V v)
+{
+    if constexpr (sizeof(Lane<V>) == 8)
+        return __builtin_shufflevector(v, v, 1, 0);
+    else
+        return __builtin_shufflevector(v, v, 1, 0, 3, 2);
+}
+
+/// (re, re, ...)
+template <class V>
+inline V real_parts(V v)
+{
+    if constexpr (sizeof(Lane<V>) == 8)
+        return _mm_movedup_pd(v);
+    else
+        return _mm_moveldup_ps(v);
+}
+
+/// (im, im, ...)
+template <class V>
+inline V imaginary_parts(V v)
+{
+    if constexpr (sizeof(Lane<V>) == 8)
+        return _mm_unpackhi_pd(v, v);
+    else
+        return _mm_movehdup_ps(v);
+}
+
+/// (a0 - b0, a1 + b1, ...)
+template <class V>
+inline V subtract_add(V a, V b)
+{
+    if constexpr (sizeof(Lane<V>) == 8)
+        return _mm_addsub_pd(a, b);
+    else
+        return _mm_addsub_ps(a, b);
+}
+
+}  // namespace zyn

@@ -1,0 +1,44 @@
+// A replacement module serves all memory when it is there and offers all four routines; otherwise the standard library
+// does.
+#include "serv/allocator.h"
+
+#include <dlfcn.h>
+
+#include <cstdlib>
+
+namespace zyn {
+
+namespace {
+
+/// The module's entries are variables that hold the routines.
+template <class Routine>
+bool read_entry(void* module, const char* name, Routine& routine)
+{
+    const void* entry = dlsym(module, name);
+    if (entry) routine = *static_cast<const Routine*>(entry);
+    return entry && routine;
+}
+
+Allocator choose()
+{
+    if (void* module = dlopen("libqmalloc.so", RTLD_NOW | RTLD_LOCAL)) {
+        Allocator replacement{};
+        if (read_entry(module, "q_malloc_dll", replacement.malloc) &&
+            read_entry(module, "q_calloc_dll", replacement.calloc) &&
+            read_entry(module, "q_realloc_dll", replacement.realloc) &&
+            read_entry(module, "q_free_dll", replacement.free))
+            return replacement;
+        dlclose(module);
+    }
+    return {std::malloc, std::calloc, std::realloc, std::free};
+}
+
+}  // namespace
+
+const Allocator& allocator()
+{
+    static const Allocator chosen = choose();
+    return chosen;
+}
+
+}  // namespace zyn

@@ -1,0 +1,25 @@
+// A pooled work buffer that goes back on every path. It may be null: no memory is no error, callers take a slower way.
+#pragma once
+
+#include "zyn/serv.h"
+
+namespace zyn {
+
+class WorkBuffer {
+public:
+    explicit WorkBuffer(std::uint64_t bytes, std::int32_t alignment = 128)
+        : address(zyn_serv_allocate(bytes, alignment))
+    {
+    }
+    ~WorkBuffer() { zyn_serv_deallocate(address); }
+    WorkBuffer(const WorkBuffer&) = delete;
+    WorkBuffer& operator=(const WorkBuffer&) = delete;
+
+    void* get() const { return address; }
+    explicit operator bool() const { return address != nullptr; }
+
+private:
+    void* address;
+};
+
+}  // namespace zyn
