@@ -1,0 +1,140 @@
+// AB := alpha op(AB) in the same memory, without any work memory.
+//
+// A copy moves the rows forwards or backwards, whichever reads each element before it is overwritten. A transposition
+// with equal leading dimensions exchanges pairs; any other one follows the cycles in which the elements change places.
+#include <algorithm>
+
+#include "base/export.h"
+#include "trans/blocks.h"
+#include "trans/operation.h"
+#include "zyn/trans.h"
+
+namespace zyn::trans {
+
+namespace {
+
+template <bool conjugated, class T>
+void move_rows(Index rows, Index columns, T alpha, T* ab, Index lda, Index ldb)
+{
+    if (lda >= ldb) {
+        for (Index i = 0; i < rows; ++i)
+            for (Index j = 0; j < columns; ++j) ab[i * ldb + j] = scaled<conjugated>(alpha, ab[i * lda + j]);
+    } else {
+        for (Index i = rows; i-- > 0;)
+            for (Index j = columns; j-- > 0;) ab[i * ldb + j] = scaled<conjugated>(alpha, ab[i * lda + j]);
+    }
+}
+
+/// Element (i, j) and element (j, i) change places; where only one of them belongs to the matrix, it moves.
+template <bool conjugated, class T>
+void exchange_pairs(Index rows, Index columns, T alpha, T* ab, Index ld)
+{
+    const Index square = std::min(rows, columns);
+    constexpr Index height = 64;
+    for (Index top = 0; top < square; top += height) {
+        const auto lower = rows_of(ab + top * ld, ld);
+        const auto upper = rows_of(ab + top, ld).transposed();
+        const auto exchange = [=](Index i, Index j) {
+            const T x = lower(i, j);
+            lower(i, j) = scaled<conjugated>(alpha, upper(i, j));
+            upper(i, j) = scaled<conjugated>(alpha, x);
+        };
+        const Index here = std::min(height, square - top);
+        for_each_in_blocks(here, top, exchange, lower, upper);
+        for (Index i = 0; i < here; ++i)
+            for (Index j = 0; j <= i; ++j) exchange(i, top + j);
+    }
+    for (Index i = 0; i < rows; ++i)
+        for (Index j = i < square ? square : 0; j < columns; ++j)
+            ab[j * ld + i] = scaled<conjugated>(alpha, ab[i * ld + j]);
+}
+
+/// A position in the memory, seen as rows of lda elements. The transposition moves what stands at (row, column) to
+/// row + column ldb.
+struct Place {
+    Index row, column;
+    bool operator==(const Place&) const = default;
+};
+
+class Moves {
+public:
+    Moves(Index lda, Index ldb) : lda(lda), ldb(ldb), reciprocal(~std::uint64_t(0) / lda) {}
+
+    /// A quotient by lda for each step: multiplied by the reciprocal, which falls short by 1 at the most. A division
+    /// takes three times as long.
+    Place next(Place from) const
+    {
+        const Index to = from.row + from.column * ldb;
+        Index row = static_cast<Index>(static_cast<unsigned __int128>(to) * reciprocal >> 64);
+        Index column = to - row * lda;
+        if (column >= lda) ++row, column -= lda;
+        return {row, column};
+    }
+
+private:
+    Index lda, ldb;
+    std::uint64_t reciprocal;
+};
+
+template <bool conjugated, class T>
+void follow_cycles(Index rows, Index columns, T alpha, T* ab, Index lda, Index ldb)
+{
+    const Moves moves(lda, ldb);
+    const auto in_matrix = [=](Place p) { return p.row < rows && p.column < columns; };
+    const auto before = [](Place p, Place q) { return p.row < q.row || (p.row == q.row && p.column < q.column); };
+
+    for (Place first{0, 0}; first.row < rows; ++first.row)
+        for (first.column = 0; first.column < columns; ++first.column) {
+            // Each cycle is moved once, from the first of its elements. No marks tell which one that is, so look for an
+            // earlier one: 5 to 13 steps an element, and most of the time.
+            Place at = moves.next(first);
+            while (before(first, at) || !in_matrix(at)) at = moves.next(at);
+            if (at != first) continue;
+
+            // Places outside the matrix are read and written only as far as the result covers them.
+            T carried = ab[first.row * lda + first.column];
+            bool carries = true;
+            do {
+                at = moves.next(at);
+                T& target = ab[at.row * lda + at.column];
+                const bool carries_next = in_matrix(at);
+                const T next = carries_next ? target : T();
+                if (carries) target = scaled<conjugated>(alpha, carried);
+                carried = next;
+                carries = carries_next;
+            } while (at != first);
+        }
+}
+
+template <class T>
+void in_place(char ordering, Operation op, Index rows, Index columns, T alpha, T* ab, Index lda, Index ldb)
+{
+    const char order = letter(&ordering);
+    const bool compact_square = rows == columns && rows == lda && rows == ldb;  // either order is right
+    if (!op.known || (order != 'R' && order != 'C' && !compact_square)) return;
+    if (rows < 1 || columns < 1) return;
+    if (order == 'C') std::swap(rows, columns);
+    with_conjugation<T>(op, [&](auto conjugated) {
+        if (!op.transposed)
+            move_rows<conjugated>(rows, columns, alpha, ab, lda, ldb);
+        else if (lda == ldb)
+            exchange_pairs<conjugated>(rows, columns, alpha, ab, lda);
+        else
+            follow_cycles<conjugated>(rows, columns, alpha, ab, lda, ldb);
+    });
+}
+
+}  // namespace
+
+}  // namespace zyn::trans
+
+#define DEFINE(p)                                                                                                  \
+    ZYN_EXPORT void zyn_trans_zyn_##p##imatcopy(char ordering, char op, int64_t rows, int64_t cols, zyn_##p alpha, \
+                                                zyn_##p* ab, int64_t lda, int64_t ldb)                             \
+    {                                                                                                              \
+        zyn::trans::in_place(ordering, zyn::trans::Operation(op), rows, cols, alpha, ab, lda, ldb);                \
+    }
+DEFINE(s)
+DEFINE(d)
+DEFINE(c)
+DEFINE(z)
