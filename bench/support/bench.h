@@ -40,11 +40,14 @@ void keep(const T& value)
 template <class R>
 Limit multiply_adds(double operations)
 {
-    return [operations] {
+    // Inlined into main, which gcc keeps small, the chains would lie in memory: a quarter of the speed.
+    return [operations]() __attribute__((noinline))
+    {
         using zyn::Lanes;
         constexpr int chains = 6, steps = 2000;
         const double time = seconds(1, [] {
-            const Lanes<R> one = zyn::fill(R(1));
+            Lanes<R> one = zyn::fill(R(1));
+            asm volatile("" : "+x"(one));  // otherwise the compiler drops the multiplications by 1
             Lanes<R> sum[chains] = {}, product[chains] = {};
             for (int i = 0; i < steps; ++i)
 #pragma GCC unroll 8

@@ -27,8 +27,8 @@ inline Lanes<R> load(const R* from)
     return v;
 }
 
-template <class R>
-inline void store(R* to, std::type_identity_t<Lanes<R>> v)
+template <class V>
+inline void store(Lane<V>* to, V v)
 {
     std::memcpy(to, &v, sizeof v);
 }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
 #include <cstring>
 #include <vector>
 
@@ -19,9 +20,8 @@ public:
         : memory(2 * margin + 64 + (std::max<std::ptrdiff_t>(count, 0) + offset) * sizeof(T), guard),
           count(std::max<std::ptrdiff_t>(count, 0))
     {
-        void* start = memory.data() + margin;
-        std::size_t space = 64 + this->count * sizeof(T);
-        first = static_cast<T*>(std::align(64, this->count * sizeof(T), start, space)) + offset;
+        const auto start = reinterpret_cast<std::uintptr_t>(memory.data() + margin);
+        first = reinterpret_cast<T*>((start + 63) / 64 * 64) + offset;
         std::fill_n(first, this->count, T());
     }
     Guarded(const Guarded&) = delete;

@@ -1,0 +1,45 @@
+// |x| of a real number, |re| + |im| of a complex one: one by one, and a register of them at once.
+#pragma once
+
+#include <cmath>
+
+#include "base/lanes.h"
+#include "base/scalar.h"
+
+namespace zyn {
+
+template <class T>
+inline Real<T> magnitude(T x)
+{
+    if constexpr (Complex<T>)
+        return std::fabs(x.re) + std::fabs(x.im);
+    else
+        return std::fabs(x);
+}
+
+template <class V>
+inline V without_signs(V v)
+{
+    if constexpr (sizeof(Lane<V>) == 8)
+        return _mm_and_pd(_mm_castsi128_pd(_mm_set1_epi64x(INT64_MAX)), v);
+    else
+        return _mm_and_ps(_mm_castsi128_ps(_mm_set1_epi32(INT32_MAX)), v);
+}
+
+/// The magnitudes of two or four elements from x on.
+template <class T>
+inline Lanes<Real<T>> magnitudes(const T* x)
+{
+    if constexpr (!Complex<T>) {
+        return without_signs(load(x));
+    } else {
+        constexpr int half = lanes<Real<T>> / 2;
+        const auto a = without_signs(load(&x[0].re)), b = without_signs(load(&x[half].re));
+        if constexpr (half == 1)
+            return __builtin_shufflevector(a, b, 0, 2) + __builtin_shufflevector(a, b, 1, 3);
+        else
+            return __builtin_shufflevector(a, b, 0, 2, 4, 6) + __builtin_shufflevector(a, b, 1, 3, 5, 7);
+    }
+}
+
+}  // namespace zyn

@@ -1,0 +1,35 @@
+// x := alpha x, always by multiplication: alpha = 0 turns an infinite element into a NaN.
+#include <cstdlib>
+
+#include "base/export.h"
+#include "base/scalar.h"
+#include "zyn/blas_level1.h"
+
+namespace zyn {
+namespace {
+
+template <class T, class Factor>
+void scal(Index n, Factor alpha, T* x, Index incx)
+{
+    const Index step = std::abs(incx);
+    if (step == 1)
+#pragma GCC unroll 4
+        for (Index i = 0; i < n; ++i) x[i] = alpha * x[i];
+    else
+        for (Index i = 0; i < n; ++i) x[i * step] = alpha * x[i * step];
+}
+
+}  // namespace
+}  // namespace zyn
+
+#define DEFINE(p, factor, name, unchanged)                                                                        \
+    ZYN_EXPORT void zyn_blas_##name(const int64_t* n, const zyn_##factor* alpha, zyn_##p* x, const int64_t* incx) \
+    {                                                                                                             \
+        if (!(unchanged)) zyn::scal(*n, *alpha, x, *incx);                                                        \
+    }
+DEFINE(s, s, sscal, false)
+DEFINE(d, d, dscal, *alpha == 1)
+DEFINE(c, c, cscal, false)
+DEFINE(z, z, zscal, false)
+DEFINE(c, s, csscal, false)
+DEFINE(z, d, zdscal, *alpha == 1 && *incx == 1)
