@@ -1,0 +1,263 @@
+// y := alpha op(A) x + beta y
+//
+// A is read once, some columns side by side. Without transposition each column is added to y in turn, so that the
+// result is the same however the work is cut up. A transposed product is a sum for each column, and its order is laid
+// down.
+#include "blas/level2/gemv.h"
+
+#include "base/export.h"
+#include "base/option.h"
+#include "blas/level2/columns.h"
+#include "blas/level2/scale.h"
+#include "blas/level2/sweep.h"
+#include "zyn/blas_level2.h"
+
+namespace zyn::level2 {
+
+namespace {
+
+/// Groups of `wide` columns, then of four, then single ones. Wide groups serve matrices that come from memory: the
+/// processor needs a while to foresee where columns begin, and the vector is read less often. Double precision, n =
+/// 3000: 4 columns reach 62 % of the memory stream, 8 reach 70 %, 14 reach 91 %, 16 spill. In the cache 8 are better.
+template <int wide, class Body>
+void in_groups(Index n, Body&& body)
+{
+    const Index whole = n - n % wide;
+    for (Index j = 0; j < whole; j += wide) body(std::integral_constant<int, wide>(), j);
+    walk<4>(n - whole, true, false, [&](auto count, Index j) { body(count, whole + j); });
+}
+
+/// y := y + alpha A x
+template <int wide, class T>
+[[gnu::flatten]] void add_columns(Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
+{
+    in_groups<wide>(n, [&](auto count, Index j) {
+        using V = Pack<T>;
+        const T* column[count];
+        T factor[count];
+        V factors[count];
+        each<count>([&](auto c) {
+            column[c] = a + (j + c) * lda;
+            factor[c] = alpha * x[j + c];
+            factors[c] = fill_with<V>(factor[c]);
+        });
+        Index i = 0;
+        for (; m - i >= elements<V, T>; i += elements<V, T>) {
+            V sum = load_at<V>(y, i);
+            each<count>([&](auto c) { sum = add_product(sum, load_at<V>(column[c], i), factors[c]); });
+            store_at(y, i, sum);
+        }
+        for (; i < m; ++i) each<count>([&](auto c) { y[i] = add_product(y[i], column[c][i], factor[c]); });
+    });
+}
+
+/// Sums of double precision grow in two lanes. A column that starts beside a 16-byte boundary puts its first row alone
+/// into the first lane, and with an odd lda every other column does: each has its own view of x.
+template <int wide>
+[[gnu::flatten]] void add_dots(Index m, Index n, double alpha, const double* a, Index lda, const double* x, double* y)
+{
+    const Index skip[2] = {elements_to_boundary(a), elements_to_boundary(a + lda)};
+    const Index pairs = (m - std::max(skip[0], skip[1])) / 2;
+    in_groups<wide>(n, [&](auto count, Index j) {
+        const double *const rows[2] = {x + skip[j % 2], x + skip[1 - j % 2]}, *column[count];
+        Lanes<double> sum[count];
+        each<count>([&](auto c) {
+            const double* const first = a + (j + c) * lda;
+            const Index head = skip[(j + c) % 2];
+            column[c] = first + head;
+            sum[c] = Lanes<double>{head > 0 ? *first * *x : 0, 0};
+        });
+        for (Index i = 0; i < 2 * pairs; i += 2)
+            each<count>([&](auto c) { sum[c] += load(column[c] + i) * load(rows[c % 2] + i); });
+        each<count>([&](auto c) {
+            for (Index i = 2 * pairs; rows[c % 2] + i < x + m; ++i) sum[c][i % 2] += column[c][i] * rows[c % 2][i];
+            y[j + c] = (alpha * sum[c][0] + alpha * sum[c][1]) + y[j + c];
+        });
+    });
+}
+
+/// Complex sums are four real ones, Re·Re, Im·Re, Re·Im and Im·Im, for each element of a register. zyn_c starts with a
+/// single row when the matrix begins beside a 16-byte boundary.
+template <int wide, bool conjugated, Complex T>
+[[gnu::flatten]] void add_dots(Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
+{
+    using Register = Lanes<Real<T>>;
+    constexpr int length = 16 / sizeof(T);
+    const Index head = length == 2 ? elements_to_boundary(a) : 0;
+    const auto whole = [](const T* from) { return load(&from->re); };
+    const auto single = [](const T* from) { return Register{from->re, from->im}; };
+    in_groups<wide>(n, [&](auto count, Index j) {
+        const T* column[count];
+        Register by_real[count], by_imaginary[count];
+        each<count>([&](auto c) {
+            column[c] = a + (j + c) * lda;
+            by_real[c] = by_imaginary[c] = Register{};
+        });
+        const auto rows = [&](Index i, auto load) {
+            const Register re = real_parts(load(x + i)), im = imaginary_parts(load(x + i));
+            each<count>([&](auto c) {
+                const Register element = load(column[c] + i);
+                by_real[c] += element * re;
+                by_imaginary[c] += element * im;
+            });
+        };
+        Index i = head;
+        if (head > 0) rows(0, single);
+        for (; m - i >= length; i += length) rows(i, whole);
+        if (i < m) rows(i, single);
+        each<count>([&](auto c) {
+            T sum = {};
+            for (int k = 0; k < 2 * length; k += 2) {
+                const Real<T> rr = by_real[c][k], ir = by_real[c][k + 1], ri = by_imaginary[c][k],
+                              ii = by_imaginary[c][k + 1];
+                const T part = conjugated ? T{rr + ii, ri - ir} : T{rr - ii, ri + ir};
+                sum = k == 0 ? part : sum + part;
+            }
+            y[j + c] += alpha * sum;
+        });
+    });
+}
+
+/// The transposed product in single precision. Sums start with the first row; every fourth column's and those of single
+/// columns grow in two registers.
+template <int wide, class V, class X, class Y>
+[[gnu::flatten]] void add_single_dots(Index m, Index n, float alpha, const float* a, Index lda, X x, Y y)
+{
+    in_groups<wide>(n, [&](auto count, Index j) {
+        constexpr bool in_registers = !std::is_same_v<V, float>;
+        constexpr Pass pass = in_registers ? sums_in_registers('s', count == 1 ? 1 : 0x888)
+                              : count == 1 ? sums_by_turns
+                                           : plain_sums;
+        const float* column[count];
+        float sum[count];
+        each<count>([&](auto c) {
+            column[c] = a + (j + c) * lda;
+            sum[c] = column[c][0] * x[0];
+        });
+        add_products<pass, V, false>(1, m, column, x, sum);
+        each<count>([&](auto c) { y[j + c] += alpha * sum[c]; });
+    });
+}
+
+/// y := y + alpha op(A) x for unit increments.
+template <bool from_memory, class T>
+void add_product(char trans, Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
+{
+    constexpr int wide = Complex<T> ? (from_memory ? 6 : 4) : from_memory ? 14 : 8;
+    constexpr int wide_sums = Complex<T> && from_memory ? 10 : wide;  // complex factors fill more registers than sums
+    if (trans == 'N')
+        add_columns<wide>(m, n, alpha, a, lda, x, y);
+    else if constexpr (sizeof(T) == 4)
+        add_single_dots<12, Pack<T>>(m, n, alpha, a, lda, x, y);
+    else if constexpr (!Complex<T>)
+        add_dots<wide_sums>(m, n, alpha, a, lda, x, y);
+    else if (trans == 'T')
+        add_dots<wide_sums, false>(m, n, alpha, a, lda, x, y);
+    else
+        add_dots<wide_sums, true>(m, n, alpha, a, lda, x, y);
+}
+
+template <class T>
+void add_product(char trans, Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
+{
+    if (m * Index(sizeof(T)) > 4096)  // long columns rarely come from the cache
+        add_product<true>(trans, m, n, alpha, a, lda, x, y);
+    else
+        add_product<false>(trans, m, n, alpha, a, lda, x, y);
+}
+
+/// Vectors with other increments go through buffers, in pieces of 128 columns and 1000 rows.
+template <class T>
+void add_product(char trans, Index m, Index n, T alpha, const T* a, Index lda, Vector<const T> x, Vector<T> y)
+{
+    alignas(16) T by_column[128], by_row[1000];
+    const bool plain = trans == 'N';
+    for (Index j = 0; j < n; j += 128) {
+        const Index columns = std::min<Index>(n - j, 128);
+        for (Index c = 0; c < columns; ++c) by_column[c] = plain ? x[j + c] : y[j + c];
+        for (Index i = 0; i < m; i += 1000) {
+            const Index rows = std::min<Index>(m - i, 1000);
+            for (Index r = 0; r < rows; ++r) by_row[r] = plain ? y[i + r] : x[i + r];
+            add_product(trans, rows, columns, alpha, a + i + j * lda, lda, plain ? by_column : by_row,
+                        plain ? by_row : by_column);
+            if (plain)
+                for (Index r = 0; r < rows; ++r) y[i + r] = by_row[r];
+        }
+        if (!plain)
+            for (Index c = 0; c < columns; ++c) y[j + c] = by_column[c];
+    }
+}
+
+/// Arrays of 8-byte elements that lie off their boundaries: one column at a time.
+template <class T, bool conjugated>
+[[gnu::flatten]] void add_unaligned(bool plain, Index m, Index n, T alpha, const T* a, Index lda, Vector<const T> x,
+                                    Vector<T> y)
+{
+    constexpr Pass update = {.rows = "y0"};
+    constexpr Pass dot = {.sums = true,
+                          .minimum = Complex<T> ? 0 : 9,
+                          .registers = Complex<T> ? 2 : 4,
+                          .twofold = Complex<T> ? 0 : 1,
+                          .guide = 'a'};
+    for (Index j = 0; j < n; ++j) {
+        const T* const column[1] = {a + j * lda};
+        if (plain) {
+            update_rows<update, T>(0, m, column, y, {alpha * x[j]});
+        } else {
+            T sum[1] = {};
+            add_products<dot, Pack<T>, conjugated>(0, m, column, x, sum);
+            y[j] += alpha * sum[0];
+        }
+    }
+}
+
+template <class... T>
+bool all_on_8_byte_boundaries(const T*... address)
+{
+    return ((reinterpret_cast<std::uintptr_t>(address) | ...) % 8) == 0;
+}
+
+}  // namespace
+
+template <class T>
+void gemv(char trans, Index m, Index n, T alpha, const T* a, Index lda, const T* x, Index incx, T beta, T* y,
+          Index incy)
+{
+    const bool plain = trans == 'N';
+    if (!scale_and_go_on(plain ? m : n, alpha, beta, y, incy)) return;
+    const bool unit = incx == 1 && incy == 1;
+    const Vector<const T> from(x, plain ? n : m, incx);
+    const Vector<T> to(y, plain ? m : n, incy);
+    if constexpr (sizeof(T) == 4) {
+        if (!plain && !unit) return add_single_dots<4, T>(m, n, alpha, a, lda, from, to);
+    }
+    if constexpr (sizeof(T) == 8) {
+        if (!all_on_8_byte_boundaries(a, x, y))
+            return trans == 'N' || trans == 'T' ? add_unaligned<T, false>(plain, m, n, alpha, a, lda, from, to)
+                                                : add_unaligned<T, true>(plain, m, n, alpha, a, lda, from, to);
+    }
+    if (unit)
+        add_product(trans, m, n, alpha, a, lda, x, y);
+    else
+        add_product(trans, m, n, alpha, a, lda, from, to);
+}
+
+template void gemv(char, Index, Index, float, const float*, Index, const float*, Index, float, float*, Index);
+template void gemv(char, Index, Index, double, const double*, Index, const double*, Index, double, double*, Index);
+template void gemv(char, Index, Index, zyn_c, const zyn_c*, Index, const zyn_c*, Index, zyn_c, zyn_c*, Index);
+template void gemv(char, Index, Index, zyn_z, const zyn_z*, Index, const zyn_z*, Index, zyn_z, zyn_z*, Index);
+
+}  // namespace zyn::level2
+
+#define DEFINE(p)                                                                                                    \
+    ZYN_EXPORT void zyn_blas_x##p##gemv(const char* trans, const int64_t* m, const int64_t* n, const zyn_##p* alpha, \
+                                        const zyn_##p* a, const int64_t* lda, const zyn_##p* x, const int64_t* incx, \
+                                        const zyn_##p* beta, zyn_##p* y, const int64_t* incy)                        \
+    {                                                                                                                \
+        if (*m < 1 || *n < 1) return;                                                                                \
+        zyn::level2::gemv(zyn::letter(trans), *m, *n, *alpha, a, *lda, x, *incx, *beta, y, *incy);                   \
+    }
+DEFINE(s)
+DEFINE(d)
+DEFINE(c)
+DEFINE(z)

@@ -1,0 +1,68 @@
+// Orders of additions as texts. "y0123" stands for (((y + p0) + p1) + p2) + p3 and "01y" for (p0 + p1) + y, where the
+// terms are whatever the caller makes of the characters.
+//
+// The routines of this folder agree in what they add and differ in the order, which decides the last bits of their
+// results. So each order is laid down as a text in a table, and the loops are written once.
+#pragma once
+
+#include <type_traits>
+#include <utility>
+
+namespace zyn::level2 {
+
+/// For lambdas whose variables are to stay in registers: [&](auto c) ALWAYS_INLINE { … }
+#define ALWAYS_INLINE __attribute__((always_inline))
+
+struct Order {
+    char terms[8] = {};
+    int count = 0;
+
+    constexpr Order() = default;
+    constexpr Order(const char* text)
+    {
+        while (*text) terms[count++] = *text++;
+    }
+    constexpr bool has(char term) const
+    {
+        for (int i = 0; i < count; ++i)
+            if (terms[i] == term) return true;
+        return false;
+    }
+    constexpr Order or_else(Order other) const { return count ? *this : other; }
+};
+
+template <int... i, class Body>
+[[gnu::always_inline]] inline void each_of(std::integer_sequence<int, i...>, Body&& body)
+{
+    (body(std::integral_constant<int, i>()), ...);
+}
+
+/// body(0), body(1), … with constants as arguments. An array that is indexed by them stays in registers.
+template <int count, class Body>
+[[gnu::always_inline]] inline void each(Body&& body)
+{
+    each_of(std::make_integer_sequence<int, count>(), body);
+}
+
+template <bool minus, class V>
+[[gnu::always_inline]] inline V plus_or_minus(V a, V b)
+{
+    if constexpr (minus)
+        return a - b;
+    else
+        return a + b;
+}
+
+/// The terms of an order from left to right; term(c) gives the value of character c. All but the first may be
+/// subtracted.
+template <Order order, bool minus = false, class Term>
+[[gnu::always_inline]] inline auto add_up(Term&& term)
+{
+    auto sum = term(std::integral_constant<char, order.terms[0]>());
+    each<order.count - 1>([&](auto i) ALWAYS_INLINE {
+        sum = plus_or_minus<minus>(sum, term(std::integral_constant<char, order.terms[i + 1]>()));
+    });
+    return sum;
+}
+
+}  // namespace zyn::level2

@@ -1,0 +1,27 @@
+// What all products y := alpha A x + beta y begin with.
+#pragma once
+
+#include "base/vector.h"
+
+namespace zyn::level2 {
+
+/// y := beta y, and whether there is anything to add: alpha = 0 leaves A and x unread, beta = 0 leaves y unread.
+template <class T>
+inline bool scale_and_go_on(Index n, T alpha, T beta, T* y, Index incy)
+{
+    const T zero = {};
+    if (real(beta) == 1 && imag(beta) == 0) return alpha != zero;
+    const auto pass = [&](auto to) {
+        if (beta == zero)
+            for (Index i = 0; i < n; ++i) to[i] = zero;
+        else
+            for (Index i = 0; i < n; ++i) to[i] = beta * to[i];
+    };
+    if (incy == 1)
+        pass(y);
+    else
+        pass(Vector<T>(y, n, incy));
+    return alpha != zero;
+}
+
+}  // namespace zyn::level2

@@ -1,0 +1,178 @@
+// The heart of this folder: one pass down some rows of neighbouring columns, which may do one or both of
+//
+//     y(i) += Σ A(i,c) t(c)            and            s(c) += Σ op(A(i,c)) x(i).
+//
+// Every element of A is read once. Sums are split in the same way everywhere: single rows up to a 16-byte boundary of
+// the array that guides the pass, then steps of registers, whose lanes meet at the end, then the rows that are left.
+#pragma once
+
+#include <algorithm>
+
+#include "base/sum.h"
+#include "blas/level2/order.h"
+#include "blas/level2/pack.h"
+
+namespace zyn::level2 {
+
+/// What decides the last bits of a pass.
+struct Pass {
+    Order rows = {};     // the terms onto a row: 'y' itself and the columns' products. None: no row is changed
+    Order head = {};     // before the first boundary, if it differs
+    Order inside = {};   // in the steps, if it differs
+    Order aligned = {};  // in the steps, if it differs where `tested` starts them on a 16-byte boundary
+    char tested = 'x';   // x or a column
+    bool sums = false;
+    bool minus = false;  // the terms are subtracted
+    char halves = 0;     // the halves of a complex product are added one after the other, first those with the real
+                         // part of A ('a') or of the vector ('x'); onto a row the first product is 'x', the others 'a'
+    bool downward = false;  // from the last row to the first; only element by element
+    int minimum = 0;        // fewer rows go one by one
+    int registers = 0;      // for each step; 0: all rows go one by one
+    unsigned twofold = 0;   // the columns (a bit for each) whose sums grow in two registers by turns
+    char guide = 'v';       // the vector, or the first column
+    int boundary = 16;
+    int shift = 0;  // column c meets x(i + c shift)
+};
+
+/// Sums of one kind of number in registers, the marked columns' in two of them by turns.
+constexpr Pass sums_in_registers(char kind, unsigned twofold)
+{
+    switch (kind) {
+        case 's':
+            return {.sums = true, .minimum = 11, .registers = 2, .twofold = twofold};
+        case 'd':
+            return {.sums = true, .minimum = 9, .registers = 4, .twofold = twofold};
+        case 'c':
+            return {.sums = true, .minimum = 3, .registers = 1};
+        default:
+            return {.sums = true, .registers = 1};
+    }
+}
+
+/// Every other row's term goes to a second sum.
+constexpr Pass sums_by_turns = {.sums = true, .registers = 2, .twofold = ~0u};
+constexpr Pass plain_sums = {.sums = true};
+
+constexpr Pass with_rows(Order rows, Pass pass)
+{
+    pass.rows = rows;
+    return pass;
+}
+
+/// The letter that names a kind of number.
+template <class T>
+inline constexpr char kind_of = sizeof(T) == 4    ? 's'
+                                : sizeof(T) == 16 ? 'z'
+                                : Complex<T>      ? 'c'
+                                                  : 'd';
+
+/// sum ± op(a) x
+template <bool minus, char halves, bool conjugated = false, class V>
+[[gnu::always_inline]] inline V join(V sum, V a, V x)
+{
+    if constexpr (halves == 0)
+        return plus_or_minus<minus>(sum, product<conjugated>(a, x));
+    else if constexpr (minus)
+        return join<false, halves, conjugated>(sum, a, V() - x);
+    else
+        return add_product<halves == 'x', conjugated>(sum, a, x);
+}
+
+namespace detail {
+
+template <Pass pass, Order order, bool conjugated, class V, class T, int columns, class Y, class X, class Sum>
+[[gnu::always_inline]] inline void step(Index i, const T* const (&a)[columns], Y y, const V (&t)[columns], X x,
+                                        Sum&& sum)
+{
+    V column[columns];
+    each<columns>([&](auto c) ALWAYS_INLINE { column[c] = load_at<V>(a[c], i); });
+    if constexpr (pass.sums)
+        each<columns>([&](auto c) ALWAYS_INLINE {
+            sum(c) = join<pass.minus, pass.halves, conjugated>(sum(c), column[c], load_at<V>(x, i + c * pass.shift));
+        });
+    if constexpr (order.count > 0 && pass.halves) {
+        V row = load_at<V>(y, i);
+        each<columns>([&](auto c) ALWAYS_INLINE {
+            constexpr int next = order.terms[c + 1] - '0';
+            constexpr char halves = c == 0 ? 'x' : 'a';
+            row = join<pass.minus, halves>(row, column[next], t[next]);
+        });
+        store_at(y, i, row);
+    } else if constexpr (order.count > 0) {
+        store_at(y, i, add_up<order, pass.minus>([&](auto term) ALWAYS_INLINE {
+                     if constexpr (term == 'y')
+                         return load_at<V>(y, i);
+                     else
+                         return product(column[term - '0'], t[term - '0']);
+                 }));
+    }
+}
+
+}  // namespace detail
+
+/// Rows first … last-1; A(i,c) is a[c][i]. V is what a register holds: a Pack or a single element.
+template <Pass pass, class V, bool conjugated = false, class T, int columns, class Y, class X>
+[[gnu::always_inline]] inline void sweep(Index first, Index last, const T* const (&a)[columns], Y y,
+                                         const T (&t)[columns], X x, T (&s)[columns])
+{
+    const auto at = [=](Index i) ALWAYS_INLINE { return pass.downward ? first + last - 1 - i : i; };
+    const auto single = [&]<Order order>(Index i) ALWAYS_INLINE {
+        detail::step<pass, order, conjugated, T>(at(i), a, y, t, x, [&](auto c) ALWAYS_INLINE -> T& { return s[c]; });
+    };
+    Index i = first;
+    if constexpr (pass.registers > 0) {
+        constexpr int length = elements<V, T>;
+        const auto* guide = pass.guide != 'v' ? a[0] + first : pass.rows.count ? &y[first] : &x[first];
+        const bool unaligned = length > 1 && reinterpret_cast<std::uintptr_t>(guide) % sizeof(T) != 0;
+        if (last - first >= pass.minimum && !unaligned) {
+            if constexpr (length > 1)
+                for (const Index head = std::min(last, first + elements_to_boundary(guide, pass.boundary)); i < head;
+                     ++i)
+                    single.template operator()<pass.head.or_else(pass.rows)>(i);
+
+            V factor[columns], sum[2][columns];
+            each<columns>([&](auto c) ALWAYS_INLINE {
+                factor[c] = fill_with<V>(t[c]);
+                sum[0][c] = first_of<V>(s[c]);
+                sum[1][c] = first_of<V>(T());
+            });
+            const auto steps = [&]<Order order>() ALWAYS_INLINE {
+                for (; last - i >= pass.registers * length; i += pass.registers * length)
+                    each<pass.registers>([&](auto r) ALWAYS_INLINE {
+                        detail::step<pass, order, conjugated, V>(
+                            at(i + r * length), a, y, factor, x,
+                            [&](auto c) ALWAYS_INLINE -> V& { return sum[pass.twofold >> c & r & 1][c]; });
+                    });
+            };
+            const auto* tested = pass.tested == 'x' ? &x[i] : a[(pass.tested - '0') % columns] + i;
+            if (pass.aligned.count && reinterpret_cast<std::uintptr_t>(tested) % 16 == 0)
+                steps.template operator()<pass.aligned.or_else(pass.rows)>();
+            else
+                steps.template operator()<pass.inside.or_else(pass.rows)>();
+            each<columns>([&](auto c) ALWAYS_INLINE {
+                s[c] = sum_of<T>(pass.twofold >> c & 1 ? sum[0][c] + sum[1][c] : sum[0][c]);
+            });
+        }
+    }
+    for (; i < last; ++i) single.template operator()<pass.rows>(i);
+}
+
+/// y(i) += Σ A(i,c) t(c) alone.
+template <Pass pass, class V, class T, int columns, class Y>
+[[gnu::always_inline]] inline void update_rows(Index first, Index last, const T* const (&a)[columns], Y y,
+                                               const T (&t)[columns])
+{
+    T none[columns] = {};
+    sweep<pass, V>(first, last, a, y, t, y, none);
+}
+
+/// s(c) += Σ op(A(i,c)) x(i) alone.
+template <Pass pass, class V, bool conjugated, class T, int columns, class X>
+[[gnu::always_inline]] inline void add_products(Index first, Index last, const T* const (&a)[columns], X x,
+                                                T (&s)[columns])
+{
+    const T none[columns] = {};
+    sweep<pass, V, conjugated>(first, last, a, x, none, x, s);
+}
+
+}  // namespace zyn::level2

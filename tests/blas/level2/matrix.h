@@ -1,0 +1,120 @@
+// The routines of each kind of number, and matrices and vectors of small whole numbers: every order of additions is
+// exact, so that one plain reference checks all paths with ==. What may not be read holds NaN.
+#pragma once
+
+#include <cmath>
+#include <limits>
+#include <vector>
+
+#include "base/scalar.h"
+#include "support/guarded.h"
+#include "zyn/blas_level2.h"
+
+namespace level2_tests {
+
+using testing_support::Guarded;
+using zyn::Complex;
+using zyn::Real;
+
+template <class T>
+struct Routines;
+#define ROUTINES(p, full, packed, band)                       \
+    template <>                                               \
+    struct Routines<zyn_##p> {                                \
+        static constexpr auto gemv = zyn_blas_x##p##gemv;     \
+        static constexpr auto core_gemv = zyn_blas_##p##gemv; \
+        static constexpr auto gbmv = zyn_blas_##p##gbmv;      \
+        static constexpr auto symv = zyn_blas_##full##mv;     \
+        static constexpr auto syr = zyn_blas_##full##r;       \
+        static constexpr auto syr2 = zyn_blas_##full##r2;     \
+        static constexpr auto spmv = zyn_blas_##packed##mv;   \
+        static constexpr auto spr = zyn_blas_##packed##r;     \
+        static constexpr auto spr2 = zyn_blas_##packed##r2;   \
+        static constexpr auto sbmv = zyn_blas_##band##mv;     \
+        static constexpr auto trmv = zyn_blas_x##p##trmv;     \
+        static constexpr auto tpmv = zyn_blas_##p##tpmv;      \
+        static constexpr auto tbmv = zyn_blas_##p##tbmv;      \
+        static constexpr auto trsv = zyn_blas_##p##trsv;      \
+        static constexpr auto tpsv = zyn_blas_##p##tpsv;      \
+        static constexpr auto tbsv = zyn_blas_##p##tbsv;      \
+    };
+ROUTINES(s, xssy, ssp, ssb)
+ROUTINES(d, xdsy, dsp, dsb)
+ROUTINES(c, che, chp, chb)
+ROUTINES(z, zhe, zhp, zhb)
+#undef ROUTINES
+
+template <class T>
+T nan()
+{
+    const auto value = std::numeric_limits<Real<T>>::quiet_NaN();
+    if constexpr (Complex<T>)
+        return {value, value};
+    else
+        return value;
+}
+
+template <class T>
+T number(int64_t i)
+{
+    if constexpr (Complex<T>)
+        return {Real<T>(i * 7 % 5 - 2), Real<T>(i * 5 % 7 % 4 - 1)};
+    else
+        return T(i * 7 % 5 - 2);
+}
+
+/// n elements with an increment; what lies between them holds NaN and stays.
+template <class T>
+struct Strided {
+    int64_t n, step;
+    Guarded<T> memory;
+
+    Strided(int64_t n, int64_t step, int64_t seed, int64_t offset = 0)
+        : n(n), step(step), memory(n > 0 ? (n - 1) * std::abs(step) + 1 : 0, offset)
+    {
+        for (T& x : memory) x = nan<T>();
+        for (int64_t i = 0; i < n; ++i) (*this)[i] = number<T>(i + seed);
+    }
+    T& operator[](int64_t i) { return memory[step > 0 ? i * step : (i - n + 1) * step]; }
+    T* data() { return memory.data(); }
+    std::vector<T> values()
+    {
+        std::vector<T> all;
+        for (int64_t i = 0; i < n; ++i) all.push_back((*this)[i]);
+        return all;
+    }
+};
+
+enum class Storage { full, packed, band };
+
+/// The positions of a stored triangle (or band with `below` and `above` diagonals) in its array.
+struct Layout {
+    Storage storage;
+    int64_t rows, columns, below, above, ld;
+
+    static Layout triangle(Storage storage, bool upper, int64_t n, int64_t k)
+    {
+        if (storage != Storage::band) k = n;
+        return {storage, n, n, upper ? 0 : k, upper ? k : 0, storage == Storage::band ? k + 2 : n + 1};
+    }
+    bool has(int64_t i, int64_t j) const { return i - j <= below && j - i <= above; }
+    int64_t size() const { return storage == Storage::packed ? rows * (rows + 1) / 2 : ld * columns; }
+    int64_t place(int64_t i, int64_t j) const
+    {
+        if (storage == Storage::full) return i + j * ld;
+        if (storage == Storage::band) return above + i - j + j * ld;
+        return above > 0 ? i + j * (j + 1) / 2 : i + j * (2 * rows - j - 1) / 2;
+    }
+    template <class T, class Value>
+    void fill(Guarded<T>& a, Value value) const
+    {
+        for (T& x : a) x = nan<T>();
+        for (int64_t j = 0; j < columns; ++j)
+            for (int64_t i = 0; i < rows; ++i)
+                if (has(i, j)) a[place(i, j)] = value(i, j);
+    }
+};
+
+using Kinds = testing::Types<float, double, zyn_c, zyn_z>;
+
+}  // namespace level2_tests
