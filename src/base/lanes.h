@@ -94,4 +94,41 @@ inline V subtract_add(V a, V b)
         return _mm_addsub_ps(a, b);
 }
 
+/// (x0, x1, ...), (y0, y1, ...) becomes (x0, y0, ...), (..., xn, yn).
+template <class V>
+inline void interleave(V& x, V& y)
+{
+    const V a = x, b = y;
+    if constexpr (sizeof(Lane<V>) == 8) {
+        x = _mm_unpacklo_pd(a, b);
+        y = _mm_unpackhi_pd(a, b);
+    } else {
+        x = _mm_unpacklo_ps(a, b);
+        y = _mm_unpackhi_ps(a, b);
+    }
+}
+
+/// The way back.
+template <class V>
+inline void deinterleave(V& x, V& y)
+{
+    const V a = x, b = y;
+    if constexpr (sizeof(Lane<V>) == 8) {
+        x = _mm_unpacklo_pd(a, b);
+        y = _mm_unpackhi_pd(a, b);
+    } else {
+        x = __builtin_shufflevector(a, b, 0, 2, 4, 6);
+        y = __builtin_shufflevector(a, b, 1, 3, 5, 7);
+    }
+}
+
+/// A register for each column of a small square becomes a register for each row.
+inline void transpose(Lanes<double> (&x)[2]) { interleave(x[0], x[1]); }
+inline void transpose(Lanes<float> (&x)[4])
+{
+    __m128 a = x[0], b = x[1], c = x[2], d = x[3];
+    _MM_TRANSPOSE4_PS(a, b, c, d);
+    x[0] = a, x[1] = b, x[2] = c, x[3] = d;
+}
+
 }  // namespace zyn

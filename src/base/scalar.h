@@ -107,6 +107,22 @@ constexpr Real<T> imag(T a)
         return 0;
 }
 
+/// re + im·√-1; of real kinds only re.
+template <class T>
+constexpr T number(Real<T> re, Real<T> im = 0)
+{
+    if constexpr (Complex<T>)
+        return {re, im};
+    else
+        return re;
+}
+
+template <class T>
+constexpr bool is_one(T a)
+{
+    return real(a) == 1 && imag(a) == 0;
+}
+
 template <class T>
 constexpr T conj(T a)
 {

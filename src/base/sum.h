@@ -18,14 +18,6 @@ struct PartialSums {
     /// Terms that fill no register grow in the first lane. The other lanes get +0, so that all stay in registers.
     void add_single(R term) { sum[0] += Lanes<R>{term}; }
 
-    /// `count` registers of terms: term(v) goes to register v mod A.
-    template <int count = A, class Term>
-    [[gnu::always_inline]] void add(Term term)
-    {
-#pragma GCC unroll 16
-        for (int v = 0; v < count; ++v) sum[v % A] += term(v);
-    }
-
     /// The registers meet in pairs: (0 + 1) + (2 + 3), then the same with the next four.
     template <int count = A, int first = 0>
     Lanes<R> pairwise() const

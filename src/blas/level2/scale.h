@@ -10,7 +10,7 @@ template <class T>
 inline bool scale_and_go_on(Index n, T alpha, T beta, T* y, Index incy)
 {
     const T zero = {};
-    if (real(beta) == 1 && imag(beta) == 0) return alpha != zero;
+    if (is_one(beta)) return alpha != zero;
     const auto pass = [&](auto to) {
         if (beta == zero)
             for (Index i = 0; i < n; ++i) to[i] = zero;

@@ -1,0 +1,63 @@
+// What the kernels for small triangles share: copies of the factors, and all systems in turn.
+#pragma once
+
+#include <algorithm>
+
+#include "blas/level3/blocks.h"
+#include "blas/level3/systems.h"
+
+namespace zyn {
+
+template <class T>
+inline constexpr Index largest_triangle = Complex<T> ? 64 : 128;
+
+/// Copies of op(A)'s elements off the diagonal, as the sums want them. They lie as in A; no two columns compete for the
+/// same place in the cache.
+template <class T>
+class Factors {
+    static constexpr Index ld = largest_triangle<T> + 16 / sizeof(T);
+    T copy[largest_triangle<T> * ld];
+
+public:
+    Index row_step, step;  // from one unknown, or one term, to the next
+
+    /// change(x) is the copy of x.
+    template <class Change>
+    Factors(const TriangularTask<T>& task, Change change)
+    {
+        const bool as_stored = task.left == (task.op == 'N');
+        row_step = as_stored ? 1 : ld;
+        step = as_stored ? ld : 1;
+        for (Index j = 0, order = task.order(); j < order; ++j)
+            for (Index i = task.stored_upper ? 0 : j + 1; i < (task.stored_upper ? j : order); ++i)
+                copy[i + j * ld] = change(task.a[i + j * task.lda]);
+    }
+    const T* at(Index i, Index k) const { return copy + i * row_step + k * step; }
+};
+
+/// work(x, b) for systems first, first + step, ..., some at a time: x holds their unknowns, b is where the first of
+/// them lies.
+template <class T, class Work>
+void side_by_side(const TriangularTask<T>& task, Index first, Index step, Index count, Work work)
+{
+    const Index order = task.order(), element = task.left ? 1 : task.ldb, system = step * (task.left ? task.ldb : 1);
+    T* b = task.in_b(0, first);
+    const auto some = [&]<int registers> {
+        using U = Unknown<T, registers>;
+        const Index now = std::min<Index>(count, U::systems);
+        U x[largest_triangle<T>];
+        copy_systems<false>(x, order, now, b, element, system);
+        work(x, b);
+        copy_systems<true>(x, order, now, b, element, system);
+        b += now * system;
+        count -= now;
+    };
+    // Fewer than four registers would wait for their own sums, and take as long.
+    while (count > 0)
+        if (count > Unknown<T, 4>::systems)
+            some.template operator()<8>();
+        else
+            some.template operator()<4>();
+}
+
+}  // namespace zyn

@@ -1,0 +1,207 @@
+// C := alpha op(A) op(B) + beta C.
+//
+// A block of alpha op(A) is packed; it stays in the second cache while the tiles walk over it, four columns of B at a
+// time. B is read in place where the tile can do that, otherwise four columns are packed at a time.
+//
+// An element of C takes the depth in blocks: a sum from +0 over each, which joins C when it is complete. The incomplete
+// block, the last of the depth, goes first and brings beta.
+//
+// Measured, in per cent of what the processor can do with SSE (bench/blas/multiply):
+//     rows = columns = depth      8   16   32   64  256 1000      1000, with one side 8
+//     sgemm                      28   53   72   82   88   88      53 to 70
+//     dgemm                      43   68   80   86   88   88      67 to 69
+//     cgemm                      47   68   81   89   92   91      67 to 79
+//     zgemm                      62   79   88   92   92   90      73 to 80
+#include "blas/multiply/multiply.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "base/export.h"
+#include "base/option.h"
+#include "blas/multiply/pack.h"
+#include "blas/multiply/plain.h"
+#include "blas/multiply/tile.h"
+#include "blas/scale.h"
+#include "core/core.h"
+#include "serv/work_buffer.h"
+#include "zyn/blas_multiply.h"
+
+namespace zyn {
+
+namespace {
+
+/// How many steps in depth are summed before C takes part.
+template <class T>
+constexpr Index longest_block = Complex<T> ? 64 : 112;
+
+/// A tile of C; at the lower edge only its first rows, which are worked on aside.
+template <class T, int height, int columns, class Place>
+[[gnu::always_inline]] inline void update_tile(Index rows, Index depth, const Real<T>* a, const double* b, Place place,
+                                               Old old, const T& beta, T* c, Index ldc)
+{
+    T aside[columns * height];
+    const bool whole = rows >= height;
+    const auto for_each = [&](auto use) {
+        for (int j = 0; j < columns; ++j)
+            for (Index i = 0; i < rows; ++i) use(aside[i + j * height], c[i + j * ldc]);
+    };
+    if (!whole && old != Old::dropped) {
+        std::fill_n(aside, columns * height, T());
+        for_each([](T& there, T here) { there = here; });
+    }
+    multiply_tile<T, height, columns>(a, b, place, depth, old, beta, whole ? c : aside, whole ? ldc : height);
+    if (!whole) for_each([](T there, T& here) { here = there; });
+}
+
+/// Up to four columns of C.
+template <class T, int columns, class Place>
+[[gnu::noinline]] void multiply_panel(Index rows, Index depth, const Real<T>* a, const double* b, Place place,
+                                      const T& beta, T* c, Index ldc)
+{
+    constexpr int height = tile_rows<T>, half = half_rows<T>;
+    const Old old = beta == T() ? Old::dropped : is_one(beta) ? Old::kept : Old::scaled;
+    for (; rows > half; rows -= height, a += depth * height * Parts<T>::count, c += height)
+        update_tile<T, height, columns>(rows, depth, a, b, place, old, beta, c, ldc);
+    if constexpr (half > 0)
+        if (rows > 0) update_tile<T, half, columns>(rows, depth, a, b, place, old, beta, c, ldc);
+}
+
+/// N, T or C; of real numbers N or T.
+template <class T>
+char option(char trans)
+{
+    const char op = letter(&trans);
+    return op == 'N' || op == 'T' ? op : Complex<T> ? 'C' : 'T';
+}
+
+/// Calls use.operator()<op>().
+template <class T, class Use>
+void with_letter(char op, Use use)
+{
+    if (op == 'N') return use.template operator()<'N'>();
+    if constexpr (Complex<T>)
+        if (op != 'T') return use.template operator()<'C'>();
+    use.template operator()<'T'>();
+}
+
+/// `packed` holds row_block rows of A.
+template <class T>
+inline void multiply_blocks(char opa, char opb, Index m, Index n, Index k, T alpha, const T* a, Index lda, const T* b,
+                            Index ldb, T beta, T* c, Index ldc, Real<T>* packed, Index row_block)
+{
+    constexpr Index longest = longest_block<T>;
+    constexpr bool can_be_in_place = sizeof(Real<T>) == 8;
+    const bool in_place = can_be_in_place && opb == 'N';
+    double panel[tile_columns * longest * Parts<T>::count];
+
+    const bool two_blocks = std::is_same_v<T, double> && k > longest && k <= 2 * longest;
+    const Index depth_block = two_blocks ? k / 8 * 4 : longest;
+    const Index first = k > longest ? (k - 1) % depth_block + 1 : k;
+    Index depth = first;
+    for (Index done = 0; done < k; done += depth, depth = depth_block, beta = number<T>(1)) {
+        const Index p = done == 0 ? k - first : done - first;
+        for (Index i = 0; i < m; i += row_block) {
+            const Index rows = std::min(m - i, row_block);
+            with_letter<T>(opa, [&]<char op> {
+                pack_groups<op>(rows, depth, corner(op, a, lda, i, p), lda, alpha, packed, depth);
+            });
+            for (Index j = 0; j < n; j += tile_columns) {
+                const Index columns = std::min<Index>(n - j, tile_columns);
+                const T* from = corner(opb, b, ldb, p, j);
+                T* to = c + i + j * ldc;
+                // Meanwhile the next columns come to the cache: 1 % faster from 1000 rows, columns and steps on.
+                if (opb == 'N' && rows > 64)
+                    for (Index q = tile_columns; q < std::min<Index>(n - j, 2 * tile_columns); ++q)
+                        for (Index l = 0; l < depth; l += 64 / sizeof(T)) __builtin_prefetch(from + l + q * ldb, 0, 2);
+                if (!in_place)
+                    with_letter<T>(opb,
+                                   [&]<char op> { pack_panel<op, tile_columns>(columns, depth, from, ldb, panel); });
+                with_columns(columns, [&]<int columns> {
+                    if constexpr (can_be_in_place)
+                        if (in_place)
+                            return multiply_panel<T, columns>(rows, depth, packed,
+                                                              reinterpret_cast<const double*>(from), InPlace{ldb}, beta,
+                                                              to, ldc);
+                    multiply_panel<T, columns>(rows, depth, packed, panel, PackedPanel(), beta, to, ldc);
+                });
+            }
+        }
+    }
+}
+
+constexpr const char* name_of(float) { return "xsgemm"; }
+constexpr const char* name_of(double) { return "xdgemm"; }
+constexpr const char* name_of(zyn_c) { return "xcgemm"; }
+constexpr const char* name_of(zyn_z) { return "xzgemm"; }
+
+}  // namespace
+
+template <class T>
+void multiply(char transa, char transb, Index m, Index n, Index k, T alpha, const T* a, Index lda, const T* b,
+              Index ldb, T beta, T* c, Index ldc)
+{
+    const char opa = option<T>(transa), opb = option<T>(transb);
+    if (m < 1 || n < 1) return;
+    if (alpha == T()) {
+        if (!is_one(beta)) scale(m, n, beta, c, ldc);
+        return;
+    }
+    constexpr Index least = std::is_same_v<T, double> ? 3 : 8, least_rows = Complex<T> ? 4 : least;
+    if (m < least_rows || n < least || k < least)
+        return with_letter<T>(opb, [&]<char opb> {
+            with_letter<T>(opa, [&]<char opa> {
+                if constexpr (opa == 'N')
+                    update_columns<opb>(m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);
+                else
+                    multiply_transposed<opa, opb>(m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);
+            });
+        });
+
+    // A small packed A lies on the stack. A larger one takes a quarter of the second cache: with half as much, products
+    // of 1000 rows take 1 % longer. Without a buffer the place on the stack serves for smaller blocks.
+    constexpr Index few = (36 << 10) / sizeof(T), many = (256 << 10) / sizeof(T), height = tile_rows<T>;
+    T on_stack[few];
+    void* packed = on_stack;
+    const Index depth = std::min(k, longest_block<T>);
+    Index row_block = (m + height - 1) / height * height;
+    std::optional<WorkBuffer> buffer;
+    if (row_block * depth > few) {
+        buffer.emplace(many * sizeof(T));
+        const bool refused = zyn_serv_check_ptr(buffer->get(), name_of(T())) != 0;
+        if (!refused) packed = buffer->get();
+        row_block = std::min(row_block, (refused ? few : many) / depth / height * height);
+    }
+    multiply_blocks(opa, opb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc, static_cast<Real<T>*>(packed), row_block);
+}
+
+template void multiply(char, char, Index, Index, Index, float, const float*, Index, const float*, Index, float, float*,
+                       Index);
+template void multiply(char, char, Index, Index, Index, double, const double*, Index, const double*, Index, double,
+                       double*, Index);
+template void multiply(char, char, Index, Index, Index, zyn_c, const zyn_c*, Index, const zyn_c*, Index, zyn_c, zyn_c*,
+                       Index);
+template void multiply(char, char, Index, Index, Index, zyn_z, const zyn_z*, Index, const zyn_z*, Index, zyn_z, zyn_z*,
+                       Index);
+
+}  // namespace zyn
+
+#define ZYN_DEFINE(p)                                                                                                 \
+    ZYN_EXPORT void zyn_blas_x##p##gemm(const char* transa, const char* transb, const int64_t* m, const int64_t* n,   \
+                                        const int64_t* k, const zyn_##p* alpha, const zyn_##p* a, const int64_t* lda, \
+                                        const zyn_##p* b, const int64_t* ldb, const zyn_##p* beta, zyn_##p* c,        \
+                                        const int64_t* ldc)                                                           \
+    {                                                                                                                 \
+        if (*m < 1 || *n < 1) return; /* the other arguments may be null */                                           \
+        zyn::multiply(*transa, *transb, *m, *n, *k, *alpha, a, *lda, b, *ldb, *beta, c, *ldc);                        \
+    }                                                                                                                 \
+    ZYN_EXPORT void zyn_blas_##p##gemm_mscale(const int64_t* m, const int64_t* n, const zyn_##p* beta, zyn_##p* c,    \
+                                              const int64_t* ldc)                                                     \
+    {                                                                                                                 \
+        if (*m < 1 || *n < 1) return;                                                                                 \
+        zyn::scale(*m, *n, *beta, c, *ldc);                                                                           \
+    }
+ZYN_DEFINE(s)
+ZYN_DEFINE(d)
+ZYN_DEFINE(c)
+ZYN_DEFINE(z)
