@@ -14,8 +14,8 @@
 #include <array>
 
 #include "base/option.h"
-#include "blas/scale.h"
 #include "blas/multiply/multiply.h"
+#include "blas/scale.h"
 
 namespace zyn {
 

@@ -8,9 +8,9 @@
 
 #include "base/export.h"
 #include "base/option.h"
-#include "blas/scale.h"
 #include "blas/level3/systems.h"
 #include "blas/multiply/multiply.h"
+#include "blas/scale.h"
 #include "zyn/blas_level3.h"
 
 namespace zyn {

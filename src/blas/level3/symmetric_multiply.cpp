@@ -6,8 +6,8 @@
 
 #include "base/export.h"
 #include "base/option.h"
-#include "blas/scale.h"
 #include "blas/multiply/multiply.h"
+#include "blas/scale.h"
 #include "core/core.h"
 #include "serv/work_buffer.h"
 #include "zyn/blas_level3.h"
