@@ -1,0 +1,68 @@
+// C += alpha op(A) B: which computation each name of the lists stands for.
+#include "spblas/csr/general.h"
+#include "spblas/csr/triangle.h"
+#include "spblas/csr/triangle_columns.h"
+#include "spblas/kernel.h"
+#include "zyn/spblas_csr.h"
+
+namespace zyn::spblas {
+namespace {
+
+constexpr Mirror mirror(Kernel k)
+{
+    return k.kind == 't'   ? Mirror::none
+           : k.kind == 'h' ? Mirror::conjugate
+           : k.kind == 'a' ? Mirror::negative
+                           : Mirror::same;
+}
+
+template <Kernel k, class T, class Int>
+void multiply_range(const Int* first, const Int* last, const Int* m, const Int*, const T* alpha, const T* val,
+                    const Int* indx, const Int* pntrb, const Int* pntre, const T* b, const Int* ldb, T* c,
+                    const Int* ldc)
+{
+    const Range columns = {*first - Index(1), *last}, rows = {0, *m};
+    if (columns.begin >= columns.end || rows.end < 1) return;
+    const Csr<T, Int> a(val, indx, pntrb, pntre, k.base - '0');
+    const Dense<k.row_major(), const T> from = {b, *ldb};
+    const Dense<k.row_major(), T> to = {c, *ldc};
+    const Triangle triangle = {k.lower(), k.unit()};
+    if constexpr (k.kind == 'g' && !k.transposed())
+        multiply_rows<k.conjugate()>(a, *alpha, rows, columns, from, to);
+    else if constexpr (k.kind == 'g')
+        multiply_transposed<k.conjugate()>(a, *alpha, rows, columns, from, to);
+    else if constexpr (k.transposed())
+        multiply_transposed_triangle<k.conjugate()>(a, triangle, *alpha, rows, columns, from, to);
+    else
+        multiply_triangle_columns(a, k.conjugate(), triangle, mirror(k), *alpha, rows, columns, from, to);
+}
+
+template <Kernel k, class T, class Int>
+void multiply_whole(const Int* m, const Int* n, const T* alpha, const T* val, const Int* indx, const Int* pntrb,
+                    const Int* pntre, const T* b, const Int* ldb, T* c, const Int* ldc)
+{
+    const Range columns = {0, *n}, rows = {0, *m};
+    if (columns.end < 1 || rows.end < 1) return;
+    if constexpr (k.unit()) {
+        const Index lines = k.row_major() ? rows.end : columns.end, length = k.row_major() ? columns.end : rows.end;
+        add_scaled(lines, length, *alpha, b, *ldb, c, *ldc);
+    } else {
+        multiply_diagonal<k.conjugate()>(Csr<T, Int>(val, indx, pntrb, pntre, k.base - '0'), *alpha, rows, columns,
+                                         Dense<k.row_major(), const T>{b, *ldb}, Dense<k.row_major(), T>{c, *ldc});
+    }
+}
+
+}  // namespace
+}  // namespace zyn::spblas
+
+using namespace zyn::spblas;
+
+#define ZYN_KERNEL(p, code)                                  \
+    ZYN_DEFINE_KERNEL(p, code, ZYN_CSR_MM_COLUMNS_ARGUMENTS, \
+                      multiply_range<#p #code>(first, last, m, k, alpha, val, indx, pntrb, pntre, b, ldb, c, ldc))
+ZYN_CSR_MM_COLUMNS(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
+#undef ZYN_KERNEL
+#define ZYN_KERNEL(p, code)                          \
+    ZYN_DEFINE_KERNEL(p, code, ZYN_CSR_MM_ARGUMENTS, \
+                      multiply_whole<#p #code>(m, n, alpha, val, indx, pntrb, pntre, b, ldb, c, ldc))
+ZYN_CSR_MM(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)

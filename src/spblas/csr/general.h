@@ -1,0 +1,52 @@
+// Products with all of a matrix or with its diagonal, for one vector and for many columns alike:
+//
+//     rows         y_i += alpha · Σ a_ij x_j
+//     transposed   y_j += a_ij · (alpha x_i)
+//     diagonal     y_i += (a_ii alpha) · x_i
+#pragma once
+
+#include "spblas/csr/matrix.h"
+#include "spblas/dense.h"
+
+namespace zyn::spblas {
+
+template <bool conjugate, bool row_major, class Span, class T, class Int>
+[[gnu::flatten]] void multiply_rows(Csr<T, Int> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
+                                    Dense<row_major, T> y)
+{
+    const auto step = [&](Index i, auto row, auto x, auto y) { y.add(i, alpha * row_sum<conjugate>(a, row, x)); };
+    for_rows(rows, columns, a, step, x, y);
+}
+
+template <bool conjugate, bool row_major, class Span, class T, class Int>
+[[gnu::flatten]] void multiply_transposed(Csr<T, Int> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
+                                          Dense<row_major, T> y)
+{
+    const auto step = [&](Index i, auto row, auto x, auto y) {
+        if (row.begin >= row.end) return;  // x may end before empty rows
+        const auto factor = alpha * x[i];
+        for (Index p = row.begin; p < row.end; ++p) y.add(a.column(p), a.template value<conjugate>(p) * factor);
+    };
+    for_rows(rows, columns, a, step, x, y);
+}
+
+template <bool conjugate, bool row_major, class Span, class T, class Int>
+[[gnu::flatten]] void multiply_diagonal(Csr<T, Int> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
+                                        Dense<row_major, T> y)
+{
+    const auto step = [&](Index i, auto row, auto x, auto y) {
+        for (Index p = row.begin; p < row.end; ++p)
+            if (a.column(p) == i) y.add(i, (a.template value<conjugate>(p) * alpha) * x[i]);
+    };
+    for_rows(rows, columns, a, step, x, y);
+}
+
+/// y += alpha x, as with a diagonal of ones: `lines` of `length` elements without gaps, ldx and ldy apart.
+template <class T>
+void add_scaled(Index lines, Index length, T alpha, const T* x, Index ldx, T* y, Index ldy)
+{
+    for (Index j = 0; j < lines; ++j)
+        for (Index i = 0; i < length; ++i) y[j * ldy + i] += alpha * x[j * ldx + i];
+}
+
+}  // namespace zyn::spblas
