@@ -1,0 +1,52 @@
+#include "dft/engine/plan.h"
+
+#include <cmath>
+
+#include "support/bench.h"
+
+using namespace zyn::dft;
+using zyn::Index;
+
+namespace {
+
+template <class T>
+std::unique_ptr<Plan<T>> commit(Data data, Index n)
+{
+    std::unique_ptr<Plan<T>> plan;
+    Plan<T>::commit(plan, data, n);
+    return plan;
+}
+
+/// 5·n·log2 n operations for complex data, half of them for real data.
+template <class T>
+void time_all(const std::string& precision)
+{
+    for (const Index n : {64, 128, 256, 512, 1024, 2048, 4096, 8192, 16384, 65536, 1 << 20, 1000, 1009}) {
+        const auto name = [&](const char* what) { return precision + " " + what + ", " + std::to_string(n); };
+        const double operations = 5.0 * n * std::log2(n);
+        const auto limit = bench::multiply_adds<T>(operations);
+        const auto complex = commit<T>(Data::complex, n), split = commit<T>(Data::split, n),
+                   real = commit<T>(Data::real, n);
+        std::vector<T, TableAllocator<T>> in(2 * n), out(2 * n);
+        std::vector<char> work(std::max(complex->work_bytes(), real->work_bytes()));
+        bench::compare(name("complex"), limit,
+                       [&] { complex->complex(Direction::forward, in.data(), out.data(), work.data()); });
+        if (n != 64 && n != 1000 && n != 16384 && n != 65536) continue;
+        bench::compare(name("in place"), limit,
+                       [&] { complex->complex(Direction::backward, in.data(), in.data(), work.data()); });
+        bench::compare(name("split"), limit, [&] {
+            split->split(Direction::forward, in.data(), in.data() + n, out.data(), out.data() + n, work.data());
+        });
+        bench::compare(name("real"), bench::multiply_adds<T>(operations / 2), [&] {
+            real->real(Direction::forward, PackedOrder::native, in.data(), out.data(), work.data());
+        });
+    }
+}
+
+}  // namespace
+
+int main()
+{
+    time_all<double>("double");
+    time_all<float>("float");
+}

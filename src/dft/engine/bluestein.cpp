@@ -1,0 +1,136 @@
+#include "dft/engine/bluestein.h"
+
+#include <algorithm>
+
+#include "dft/engine/radix.h"
+
+namespace zyn::dft {
+namespace {
+
+/// The smallest length that serves. Above 8192 only powers of two do.
+Index padded_length(Index n)
+{
+    for (Index power = 128;; power *= 2)
+        for (const int sixteenths : {16, 18, 20, 24, 25}) {
+            const Index m = power / 16 * sixteenths;
+            if (m >= 2 * n - 1) return m;
+            if (power >= 8192) break;
+        }
+}
+
+template <class T>
+std::variant<PowerOfTwo<T>, MixedRadix<T>> plan_of_padded(Index m)
+{
+    if ((m & (m - 1)) == 0) return PowerOfTwo<T>(m);
+    return MixedRadix<T>(m, roots_of_unity<T>(m));
+}
+
+}  // namespace
+
+template <class T>
+Bluestein<T>::Bluestein(Index n, const Table<Complex>& roots)
+    : n(n), padded(plan_of_padded<T>(padded_length(n))), chirp(n), spectrum(padded_length(n))
+{
+    const Index m = spectrum.size();
+    for (Index k = 0, square = 0; k < n; ++k) {
+        chirp[k] = roots[square];
+        square = (square + 2 * k + 1) % (2 * n);
+        spectrum[k] = spectrum[k ? m - k : 0] = zyn::conj(chirp[k]);
+    }
+    Table<T> work(work_bytes() / sizeof(T));
+    transform_padded(Direction::forward, &spectrum[0].re, work.data());
+    for (Complex& value : spectrum) value = (1 / static_cast<T>(m)) * value;
+}
+
+template <class T>
+Index Bluestein<T>::work_bytes() const
+{
+    const Index inner = std::visit([](const auto& plan) { return plan.work_bytes(); }, padded);
+    return inner + static_cast<Index>(spectrum.size() * sizeof(Complex)) + 32;
+}
+
+template <class T>
+void Bluestein<T>::transform_padded(Direction direction, T* data, T* work) const
+{
+    std::visit([=](const auto& plan) { plan.complex(direction, data, data, work); }, padded);
+}
+
+/// get(j) is x[j], a complex or a real number. put(k, value) takes X[k].
+template <class T>
+template <class Get, class Put>
+void Bluestein<T>::transform(Get get, Put put, T* work) const
+{
+    const Index m = spectrum.size();
+    Complex* const x = reinterpret_cast<Complex*>(work);
+    for (Index j = 0; j < n; ++j) x[j] = get(j) * chirp[j];
+    std::fill(x + n, x + m, Complex{});
+    transform_padded(Direction::forward, work, work + 2 * m);
+    for (Index k = 0; k < m; ++k) x[k] = spectrum[k] * x[k];
+    transform_padded(Direction::backward, work, work + 2 * m);
+    for (Index k = 0; k < n; ++k) put(k, chirp[k] * x[k]);
+}
+
+/// A backward transform has the same values in reversed order, the first one aside.
+template <class T>
+template <class Get, class Put>
+void Bluestein<T>::transform(Direction direction, Get get, Put put, T* work) const
+{
+    if (direction == Direction::forward)
+        transform(get, put, work);
+    else
+        transform(
+            get, [=, this](Index k, Complex y) { put(k ? n - k : 0, y); }, work);
+}
+
+template <class T>
+void Bluestein<T>::complex(Direction direction, const T* in, T* out, T* work) const
+{
+    transform(
+        direction,
+        [=](Index j) {
+            return Complex{in[2 * j], in[2 * j + 1]};
+        },
+        [=](Index k, Complex y) {
+            out[2 * k] = y.re;
+            out[2 * k + 1] = y.im;
+        },
+        work);
+}
+
+template <class T>
+void Bluestein<T>::split(Direction direction, const T* re, const T* im, T* out_re, T* out_im, T* work) const
+{
+    transform(
+        direction,
+        [=](Index j) {
+            return Complex{re[j], im[j]};
+        },
+        [=](Index k, Complex y) {
+            out_re[k] = y.re;
+            out_im[k] = y.im;
+        },
+        work);
+}
+
+template <class T>
+void Bluestein<T>::real(Direction direction, const T* in, T* out, T* work) const
+{
+    if (direction == Direction::forward)
+        transform([=](Index j) { return in[j]; },
+                  [=, this](Index k, Complex y) {
+                      if (k <= n / 2) put_halfcomplex(out, k, Split<T>{y.re, y.im});
+                  },
+                  work);
+    else  // the forward transform of the conjugate spectrum
+        transform(
+            [=, this](Index k) {
+                const Split<T> x = get_halfcomplex(in, k <= n / 2 ? k : n - k);
+                return Complex{x.re, k <= n / 2 ? -x.im : x.im};
+            },
+            [=](Index j, Complex y) { out[j] = y.re; }, work);
+}
+
+template class Bluestein<float>;
+template class Bluestein<double>;
+
+}  // namespace zyn::dft

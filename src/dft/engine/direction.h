@@ -1,0 +1,8 @@
+#pragma once
+
+namespace zyn::dft {
+
+/// The sign in exp(∓2πi·jk / n).
+enum class Direction { forward, backward };
+
+}  // namespace zyn::dft

@@ -1,0 +1,291 @@
+// Natural order, for interleaved and split data. Every stage combines its parts in place:
+//
+//   Z[k·m + c] = Σ exp(-2πi·jk / r) · exp(-2πi·jc / (r·m)) · Y_j[c],  columns c < m
+//
+// Between the stages, as many columns as a register has lanes lie together, their real parts before their imaginary
+// ones, if that number divides the length; otherwise values are interleaved. Only the ends know how the caller keeps
+// the data. They also settle the direction: a backward transform is a forward one with the parts exchanged on the way
+// in and on the way out.
+
+#include <memory>
+
+#include "dft/engine/mixed.h"
+#include "dft/engine/radix.h"
+#include "dft/engine/units.h"
+
+namespace zyn::dft {
+namespace {
+
+/// One column, or two of floats. Units have as many columns as a register has lanes.
+template <class T, int count>
+using Together = Interleaved<T, Direction::forward, count>;
+
+/// How columns lie between the stages, and their product with a rotation from the table.
+template <class Value>
+struct Column;
+template <class V>
+struct Column<Split<V>> {
+    using T = Scalar<V>;
+    static constexpr int count = lanes<T>;
+    static Unit<T> load(const T* from) { return {zyn::load(from), zyn::load(from + lanes<T>)}; }
+    static void store(T* to, Unit<T> x)
+    {
+        zyn::store(to, x.re);
+        zyn::store(to + lanes<T>, x.im);
+    }
+    static Unit<T> rotate(Unit<T> x, const T* root) { return load(std::assume_aligned<16>(root)) * x; }
+};
+template <class T, int n>
+struct Column<Interleaved<T, Direction::forward, n>> {
+    static constexpr int count = n;
+    static Together<T, n> load(const T* from) { return Together<T, n>::load(from); }
+    static void store(T* to, Together<T, n> x) { x.store(to); }
+    static Together<T, n> rotate(Together<T, n> x, const T* root)
+    {
+        const Lanes<T> w = zyn::load(std::assume_aligned<16>(root));
+        return {subtract_add(real_parts(w) * x.v, imaginary_parts(w) * swap_parts(x.v))};
+    }
+};
+
+/// The i-th complex numbers of as many values as a register has lanes.
+template <Direction d>
+inline Unit<double> gather_unit(const Interleaved<double, d, 1>* x, int)
+{
+    return parts_apart(x[0].v, x[1].v);
+}
+template <Direction d, int n>
+inline Unit<float> gather_unit(const Interleaved<float, d, n>* x, int i)
+{
+    const auto pair = [=](int at) -> Lanes<float> {
+        const Lanes<float> a = x[at].v, b = x[at + 1].v;
+        return i ? __builtin_shufflevector(a, b, 2, 3, 6, 7) : __builtin_shufflevector(a, b, 0, 1, 4, 5);
+    };
+    return parts_apart(pair(0), pair(2));
+}
+
+template <class V>
+constexpr Split<V> exchange(Split<V> x)
+{
+    return {x.im, x.re};
+}
+template <class T, Direction d, int n>
+inline Interleaved<T, d, n> exchange(Interleaved<T, d, n> x)
+{
+    return {swap_parts(x.v)};
+}
+
+/// Where results go: the workspace, or the caller's arrays, which are also where the transform begins.
+template <class T>
+struct Workspace {
+    T* data;
+
+    template <class Value>
+    void put(Index at, Value x) const
+    {
+        Column<Value>::store(data + 2 * at, x);
+    }
+};
+
+template <class T, Direction direction>
+struct InterleavedEnds {
+    using Value = Interleaved<T, direction, lanes<T> / 2>;
+    using Single = Interleaved<T, direction, 1>;
+    static constexpr bool exchanged = direction == Direction::backward;
+
+    const T* in;
+    T* out;
+
+    Single get(Index at) const { return Single::load(in + 2 * at); }
+    void put(Index at, Unit<T> x) const { store_interleaved(out + 2 * at, exchanged ? exchange(x) : x); }
+    template <int count>
+    void put(Index at, Together<T, count> x) const
+    {
+        (exchanged ? exchange(x) : x).store(out + 2 * at);
+    }
+};
+
+template <class T>
+struct SplitEnds {
+    using Value = Together<T, lanes<T> / 2>;
+    using Single = Together<T, 1>;
+    static constexpr bool exchanged = false;
+
+    const T *re, *im;
+    T *out_re, *out_im;
+
+    Single get(Index at) const { return {Lanes<T>{re[at], im[at]}}; }
+    void put(Index at, Unit<T> x) const
+    {
+        zyn::store(out_re + at, x.re);
+        zyn::store(out_im + at, x.im);
+    }
+    template <int count>
+    void put(Index at, Together<T, count> x) const
+    {
+#pragma GCC unroll 2
+        for (int i = 0; i < count; ++i) {
+            out_re[at + i] = x.v[2 * i];
+            out_im[at + i] = x.v[2 * i + 1];
+        }
+    }
+};
+
+/// One column, or as many as a value holds. rotated(leg, x) is the product with the leg's rotation.
+template <class Value, class T, class Radix, class Output, class Rotated>
+inline void combine_columns(const Radix& radix, Index columns, const T* from, const Output& out, Index at,
+                            Rotated rotated)
+{
+    radix.template transform<Value>(
+        [=](int leg) {
+            const Value x = Column<Value>::load(from + 2 * (leg * columns + at));
+            return leg ? rotated(leg, x) : x;
+        },
+        [=](int k, Value y) { out.put(k * columns + at, y); });
+}
+
+template <class T, class Radix, class Output>
+[[gnu::flatten, gnu::noinline]] void combine(const Radix& radix, const Stage<T>& stage, const T* from,
+                                             const Output& out)
+{
+    const Index m = stage.columns;
+    const T* rotations = stage.rotations.data();
+    const auto next_columns = [&]<class Value>(Value, Index at) {
+        combine_columns<Value>(radix, m, from, out, at, [=](int leg, Value x) {
+            return Column<Value>::rotate(x, rotations + 2 * Column<Value>::count * (leg - 1));
+        });
+        rotations += 2 * Column<Value>::count * (radix.size() - 1);
+    };
+    if (m % lanes<T> == 0) {
+        for (Index at = 0; at < m; at += lanes<T>) next_columns(Unit<T>(), at);
+    } else {
+        using Single = Together<T, 1>;
+        using Several = Together<T, lanes<T> / 2>;
+        if (m % 2) combine_columns<Single>(radix, m, from, out, 0, [](int, Single x) { return x; });
+        for (Index at = m % 2; at < m; at += Several::count) next_columns(Several(), at);
+    }
+}
+
+/// Transforms of the last stage, from places far apart in the input to neighbouring ones in the workspace: as many at
+/// once as a value has complex numbers.
+template <class Value, class T, class Radix, class Ends>
+inline void begin_transforms(const Radix& radix, const Ends& ends, Index first, const Index* starts, Index stride,
+                             T* to)
+{
+    const auto get = [=](int leg) {
+        const Index at = first + leg * stride;
+        if constexpr (Value::count == 2)
+            return join(ends.get(at + starts[0]), ends.get(at + starts[1]));
+        else
+            return ends.get(at + starts[0]);
+    };
+    if constexpr (Radix::fixed && Radix::fixed % lanes<T> == 0) {
+        Value y[Radix::fixed];
+        radix.template transform<Value>(get, [&y](int k, Value x) { y[k] = x; });
+#pragma GCC unroll 2
+        for (int i = 0; i < Value::count; ++i)
+#pragma GCC unroll 16
+            for (int block = 0; block < Radix::fixed / lanes<T>; ++block) {
+                const int k = block * lanes<T>;
+                const Unit<T> x = gather_unit(y + k, i);
+                Column<Unit<T>>::store(to + 2 * (i * Radix::fixed + k), Ends::exchanged ? exchange(x) : x);
+            }
+    } else {
+        radix.template transform<Value>(get, [=](int k, Value y) {
+            if (Ends::exchanged) y = exchange(y);
+            if constexpr (Value::count == 2) {
+                y.store_half(to + 2 * k, 0);
+                y.store_half(to + 2 * (radix.size() + k), 1);
+            } else {
+                y.store(to + 2 * k);
+            }
+        });
+    }
+}
+
+/// Part by part until a sub-problem is short enough for one sweep of all its stages.
+template <class T, class Ends>
+class Transform {
+public:
+    Transform(const Stages<T>& stages, const Ends& ends) : stages(stages), ends(ends) {}
+
+    void run(T* workspace) const
+    {
+        parts(0, 0, workspace);
+        with_radix<3, 5, 7, 11, 13>(stages[0], [&](auto radix) { combine<T>(radix, stages[0], workspace, ends); });
+    }
+
+private:
+    /// Leaves the transforms that the stage combines side by side. `first` is the sub-problem's first place in the
+    /// input.
+    void parts(std::size_t level, Index first, T* to) const
+    {
+        const Stage<T>& stage = stages[level];
+        if (stages.sweeps(level)) {
+            begin(first, to);
+            for (std::size_t i = stages.stages.size() - 2; i > level; --i)
+                combine_in_place(stages[i], to, stages[i].blocks);
+        } else {
+            for (int j = 0; j < stage.radix; ++j, to += 2 * stage.columns) {
+                parts(level + 1, first + j * stage.stride, to);
+                combine_in_place(stages[level + 1], to, 1);
+            }
+        }
+    }
+
+    void begin(Index first, T* to) const
+    {
+        const Stage<T>& last = stages.last();
+        with_radix<2, 3, 4, 5, 7, 8, 11, 13, 16>(
+            last, [&](auto radix) { begin_all(radix, ends, first, stages.starts, last.stride, to); });
+    }
+
+    template <class Radix>
+    [[gnu::flatten, gnu::noinline]] static void begin_all(const Radix& radix, const Ends& ends, Index first,
+                                                          const Table<Index>& starts, Index stride, T* to)
+    {
+        using Value = typename Ends::Value;
+        const Index *start = starts.data(), *end = start + starts.size();
+        for (; end - start >= Value::count; start += Value::count, to += 2 * Value::count * radix.size())
+            begin_transforms<Value>(radix, ends, first, start, stride, to);
+        if constexpr (Value::count > 1)
+            if (start < end) begin_transforms<typename Ends::Single>(radix, ends, first, start, stride, to);
+    }
+
+    static void combine_in_place(const Stage<T>& stage, T* data, Index blocks)
+    {
+        with_radix<3, 4, 5, 7, 11, 13>(stage, [&](auto radix) {
+            for (Index b = 0; b < blocks; ++b, data += 2 * stage.length())
+                combine<T>(radix, stage, data, Workspace<T>{data});
+        });
+    }
+
+    const Stages<T>& stages;
+    const Ends ends;
+};
+
+}  // namespace
+
+template <class T>
+void MixedRadix<T>::complex(Direction direction, const T* in, T* out, T* work) const
+{
+    if (scrambled) return scrambled_complex(direction, in, out);
+    T* const workspace = in == out ? work : out;
+    if (direction == Direction::forward)
+        Transform(stages, InterleavedEnds<T, Direction::forward>{in, out}).run(workspace);
+    else
+        Transform(stages, InterleavedEnds<T, Direction::backward>{in, out}).run(workspace);
+}
+
+template <class T>
+void MixedRadix<T>::split(const T* re, const T* im, T* out_re, T* out_im, T* work) const
+{
+    Transform(stages, SplitEnds<T>{re, im, out_re, out_im}).run(work);
+}
+
+#define INSTANTIATE(T)                                                       \
+    template void MixedRadix<T>::complex(Direction, const T*, T*, T*) const; \
+    template void MixedRadix<T>::split(const T*, const T*, T*, T*, T*) const;
+INSTANTIATE(float)
+INSTANTIATE(double)
+
+}  // namespace zyn::dft

@@ -1,0 +1,342 @@
+// Step 1, spread: the input in r parts, r = 8 or 4. For every j < n/r the r-point transform of x[j], x[j + n/r],
+// x[j + 2n/r], … becomes a run of r values, in the place that j names when its bits are read backwards.
+//
+// Step 2, merge: four neighbouring runs become one of four times the length, until one is left.
+//
+// In between, registers of real parts alternate with registers of imaginary parts, so merges need no shuffles. Only the
+// ports know how the caller keeps the data. They also settle the direction: a backward transform is a forward one with
+// the parts exchanged on the way in and on the way out.
+
+#include "dft/engine/power_of_two.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "dft/engine/butterflies.h"
+
+namespace zyn::dft {
+namespace {
+
+/// The empty asm keeps the value in its register. Without it the compiler reads memory again for every use, and 1024
+/// doubles reach 66 % of the limit instead of 75 %.
+template <class T>
+inline Register<T> fetch(const T* from)
+{
+    Register<T> v = load(from);
+    asm("" : "+x"(v));
+    return v;
+}
+
+// Ports. get(i) and put(i, unit) mean the unit that begins at value i, port + i the port that begins there.
+
+/// The layout between the steps.
+template <class T>
+struct Units {
+    T* data;
+
+    Units operator+(Index i) const { return {data + 2 * i}; }
+    Unit<T> get(Index i) const { return {fetch(data + 2 * i), fetch(data + 2 * i + lanes<T>)}; }
+    void put(Index i, Unit<T> x) const
+    {
+        store(data + 2 * i, x.re);
+        store(data + 2 * i + lanes<T>, x.im);
+    }
+};
+
+template <class T, Direction direction>
+struct InterleavedPort {
+    static constexpr bool exchanged = direction == Direction::backward;
+    static constexpr int neighbours = 1;
+    T* data;
+
+    InterleavedPort operator+(Index i) const { return {data + 2 * i}; }
+    Unit<T> get(Index i) const
+    {
+        const Unit<T> x = parts_apart(fetch(data + 2 * i), fetch(data + 2 * i + lanes<T>));
+        return exchanged ? Unit<T>{x.im, x.re} : x;
+    }
+    void put(Index i, Unit<T> x) const { store_interleaved(data + 2 * i, exchanged ? Unit<T>{x.im, x.re} : x); }
+};
+
+template <class T>
+struct SplitPort {
+    /// Tiles to read one after the other: 1.3 times as fast for 16,384 floats, since they share their cache lines.
+    static constexpr int neighbours = 2;
+    T *re, *im;
+
+    SplitPort operator+(Index i) const { return {re + i, im + i}; }
+    Unit<T> get(Index i) const { return {fetch(re + i), fetch(im + i)}; }
+    void put(Index i, Unit<T> x) const
+    {
+        store(re + i, x.re);
+        store(im + i, x.im);
+    }
+};
+
+template <class T, class Port>
+struct Scaled {
+    Port port;
+    T scale;
+
+    void put(Index i, Unit<T> x) const { port.put(i, scale * x); }
+};
+
+/// x[i][j] becomes x[j][i], for as many units as a register has lanes.
+template <class T>
+inline void transpose(Unit<T>* x)
+{
+    const auto exchange = [x](Register<T> Unit<T>::*part) {
+        if constexpr (lanes<T> == 2) {
+            const auto a = x[0].*part, b = x[1].*part;
+            x[0].*part = __builtin_shufflevector(a, b, 0, 2);
+            x[1].*part = __builtin_shufflevector(a, b, 1, 3);
+        } else {
+            const auto a = __builtin_shufflevector(x[0].*part, x[1].*part, 0, 4, 1, 5);
+            const auto b = __builtin_shufflevector(x[0].*part, x[1].*part, 2, 6, 3, 7);
+            const auto c = __builtin_shufflevector(x[2].*part, x[3].*part, 0, 4, 1, 5);
+            const auto d = __builtin_shufflevector(x[2].*part, x[3].*part, 2, 6, 3, 7);
+            x[0].*part = __builtin_shufflevector(a, c, 0, 1, 4, 5);
+            x[1].*part = __builtin_shufflevector(a, c, 2, 3, 6, 7);
+            x[2].*part = __builtin_shufflevector(b, d, 0, 1, 4, 5);
+            x[3].*part = __builtin_shufflevector(b, d, 2, 3, 6, 7);
+        }
+    };
+    exchange(&Unit<T>::re);
+    exchange(&Unit<T>::im);
+}
+
+/// The transform of eight values, where get(j) gives one and put(k, value) takes one. Inputs with odd j come first, so
+/// that fewer values are alive at a time.
+template <class T, class Get, class Put>
+inline void transform_eight(Get get, Put put)
+{
+    constexpr T r = sizeof(T) == 8 ? 0.7071067811865475 : 0.70710683f;  // √½, as all results have it
+    auto odd = transform_4<Unit<T>>({get(1), get(3), get(5), get(7)});
+    odd[1] = r * (odd[1] + turn(odd[1]));
+    odd[2] = turn(odd[2]);
+    odd[3] = -r * (odd[3] - turn(odd[3]));
+    const auto even = transform_4<Unit<T>>({get(0), get(2), get(4), get(6)});
+#pragma GCC unroll 4
+    for (int k = 0; k < 4; ++k) {
+        put(k, even[k] + odd[k]);
+        put(k + 4, even[k] - odd[k]);
+    }
+}
+
+/// Four neighbours in each part of the input, `radix` parts in all. Each of these four columns becomes a run, in the
+/// quarter of the output that the column's number names backwards.
+template <int radix, class T, class In, class Out>
+[[gnu::always_inline]] inline void spread(In in, Index part, Out out, Index quarter)
+{
+    const Out to[] = {out, out + 2 * quarter, out + quarter, out + 3 * quarter};
+#pragma GCC unroll 4
+    for (int column = 0; column < 4; column += lanes<T>) {
+        Values<Unit<T>, radix> x;
+        const auto get = [&](int j) { return (in + j * part).get(column); };
+        if constexpr (radix == 4)
+            x = transform_4<Unit<T>>({get(0), get(1), get(2), get(3)});
+        else
+            transform_eight<T>(get, [&x](int k, Unit<T> value) { x[k] = value; });
+#pragma GCC unroll 4
+        for (int k = 0; k < radix; k += lanes<T>) {
+            transpose<T>(&x[k]);
+#pragma GCC unroll 4
+            for (int lane = 0; lane < lanes<T>; ++lane) to[column + lane].put(k, x[k + lane]);
+        }
+    }
+}
+
+/// All of the input, from one array to another.
+template <int radix, class T, class In, class Out>
+[[gnu::flatten, gnu::noinline]] void spread_tiles(const Table<std::uint32_t>& tiles, Index n, In in, Out out)
+{
+    const Index step = n / (4 * radix) / In::neighbours;
+    for (Index first = 0; first < step; ++first)
+#pragma GCC unroll 1
+        for (int j = 0; j < In::neighbours; ++j) {
+            const Index i = first + j * step;
+            spread<radix, T>(in + 4 * Index(tiles[i]), n / radix, out + radix * i, n / 4);
+        }
+}
+
+/// Each run becomes `radix` times as long. Run p of those that meet holds the inputs that p names backwards.
+///
+/// Four runs: 22 additions, 12 multiplications, 71 instructions, 12.8 cycles. The adders alone need 11. Eight runs at
+/// once spill, read less, and end up equally fast.
+template <int radix, class T, class In, class Out>
+[[gnu::flatten, gnu::noinline]] void merge(In in, Out out, Index n, Index run, const Unit<T>* rotations)
+{
+    for (Index begin = 0; begin < n; begin += radix * run) {
+        const Unit<T>* w = rotations;
+        for (Index i = begin; i < begin + run; i += lanes<T>, w += radix - 1) {
+            const auto get = [&](int j) {
+                const int place = radix == 4 ? j % 2 * 2 + j / 2 : j % 2 * 4 + j / 2 % 2 * 2 + j / 4;
+                const Unit<T> x = in.get(i + place * run);
+                return j ? x * w[j - 1] : x;
+            };
+            const auto put = [&](int k, Unit<T> x) { out.put(i + k * run, x); };
+            if constexpr (radix == 4) {
+                const auto x = transform_4<Unit<T>>({get(0), get(1), get(2), get(3)});
+#pragma GCC unroll 4
+                for (int k = 0; k < 4; ++k) put(k, x[k]);
+            } else {
+                transform_eight<T>(get, put);
+            }
+        }
+    }
+}
+
+/// How many values the workspace of a transform takes. Callers count on its size.
+template <class T>
+Index workspace_values(Index n)
+{
+    // log2, from the first length beyond the cache on
+    constexpr int first = sizeof(T) == 8 ? 15 : 17;
+    constexpr int doubles[] = {12, 12, 13, 14, 13, 14, 14, 14, 14, 14, 14, 14};
+    constexpr int floats[] = {14, 14, 15, 16, 16, 15, 15, 16, 15, 15, 15};
+    const int power = __builtin_ctzll(n);
+    return power < first ? n : Index(1) << (sizeof(T) == 8 ? doubles : floats)[power - first];
+}
+
+}  // namespace
+
+/// Runs of eight save a pass. From 32 KB an array on, the eight parts of split data would push each other out of the
+/// cache: half of the limit instead of 60 %.
+template <class T>
+PowerOfTwo<T>::PowerOfTwo(Index n, const QuarterWave<T>& wave)
+    : n(n),
+      room(workspace_values<T>(n)),
+      first_run(n * sizeof(T) < (1 << 15) ? 8 : 4),
+      eight_first(__builtin_ctzll(n / first_run) % 2),
+      tiles(n > in_cache ? n / (32 * 32) : n / (4 * first_run))
+{
+    for (std::size_t i = 1; i < tiles.size(); ++i) tiles[i] = tiles[i / 2] / 2 + i % 2 * tiles.size() / 2;
+
+    const Index step = wave.length() / n;
+    rotations.reserve((n - first_run) / lanes<T>);
+    for (Index run = first_run; run < n; run *= radix(run))
+        for (Index i = 0; i < run; i += lanes<T>)
+            for (int j = 1; j < radix(run); ++j) {
+                Unit<T> w;
+                for (int lane = 0; lane < lanes<T>; ++lane) {
+                    const auto root = wave.root(j * (i + lane) * (n / (radix(run) * run)) * step);
+                    w.re[lane] = root.re;
+                    w.im[lane] = root.im;
+                }
+                rotations.push_back(w);
+            }
+}
+
+template <class T>
+template <class Port>
+void PowerOfTwo<T>::spread_all(Port in, T* middle) const
+{
+    if (first_run == 8)
+        spread_tiles<8, T>(tiles, n, in, Units<T>{middle});
+    else
+        spread_tiles<4, T>(tiles, n, in, Units<T>{middle});
+}
+
+/// Two tiles of 32 rows, n / 32 apart, of 32 values change places. With rows of 4 it takes 1.4 times as long at 2^20.
+template <class T>
+template <class Port, class Data>
+void PowerOfTwo<T>::spread_in_place(Port in, Data out) const
+{
+    constexpr int side = 32, backwards[] = {0, 4, 2, 6, 1, 5, 3, 7};
+    const Index row = n / side;
+    alignas(64) T memory[2 * side * side];
+    const Units<T> tile{memory};
+    const auto move = [&](Port from, auto to, Index row_to) {
+        for (int i = 0; i < side / 4; ++i)
+            for (int j = 0; j < side / 4; ++j)
+                spread<4, T>(from + (i * row + 4 * j), n / 4, to + (backwards[j] * row_to + 4 * backwards[i]),
+                             row_to * side / 4);
+    };
+    for (Index i = 0; i < row / side; ++i) {
+        const Index j = tiles[i];
+        if (j < i) continue;
+        move(in + side * i, tile, side);
+        if (j > i) move(in + side * j, out + side * i, row);
+        for (int r = 0; r < side; ++r)
+            for (int c = 0; c < side; c += lanes<T>) out.put(r * row + side * j + c, tile.get(r * side + c));
+    }
+}
+
+/// From the first runs to one, quarter by quarter as long as a cache is too small. What fits the workspace is merged
+/// there: the arrays of split data, a power of two apart, would push each other out of the cache.
+template <class T>
+template <class Data, class Out>
+void PowerOfTwo<T>::finish(Data data, T* middle, Out out, Index length) const
+{
+    const Units<T> units{middle};
+    const Index quarter = length / 4;
+    if (length > std::min(room, in_cache)) {
+        for (int i = 0; i < 4; ++i) finish(data + i * quarter, middle, data + i * quarter, quarter);
+        merge<4, T>(data, out, length, quarter, rotations_for(quarter));
+    } else if (length > in_first_cache) {
+        for (int i = 0; i < 4; ++i) finish(data + i * quarter, middle + 2 * i * quarter, units + i * quarter, quarter);
+        merge<4, T>(units, out, length, quarter, rotations_for(quarter));
+    } else if (length == 8 * first_run) {
+        merge<8, T>(data, out, length, first_run, rotations_for(first_run));
+    } else {
+        if (eight_first)
+            merge<8, T>(data, units, length, first_run, rotations_for(first_run));
+        else
+            merge<4, T>(data, units, length, first_run, rotations_for(first_run));
+        for (Index run = first_run * radix(first_run); run < quarter; run *= 4)
+            merge<4, T>(units, units, length, run, rotations_for(run));
+        merge<4, T>(units, out, length, quarter, rotations_for(quarter));
+    }
+}
+
+template <class T>
+template <class Data, class Port>
+void PowerOfTwo<T>::finish(Data data, T* middle, Port out, T scale) const
+{
+    if (scale == 1)
+        finish(data, middle, out, n);
+    else
+        finish(data, middle, Scaled<T, Port>{out, scale}, n);
+}
+
+template <class T>
+void PowerOfTwo<T>::complex(Direction direction, const T* in, T* out, T* work, T scale) const
+{
+    const auto run = [&]<Direction d>() {
+        using Port = InterleavedPort<T, d>;
+        if (n <= in_cache) {
+            T* const middle = in == out ? work : out;
+            spread_all(Port{const_cast<T*>(in)}, middle);
+            finish(Units<T>{middle}, middle, Port{out}, scale);
+        } else {
+            // A copy that is spread in place beats spreading from array to array.
+            if (in != out) std::memcpy(out, in, 2 * n * sizeof(T));
+            spread_in_place(Port{out}, Units<T>{out});
+            finish(Units<T>{out}, work, Port{out}, scale);
+        }
+    };
+    if (direction == Direction::forward)
+        run.template operator()<Direction::forward>();
+    else
+        run.template operator()<Direction::backward>();
+}
+
+template <class T>
+void PowerOfTwo<T>::split(const T* re, const T* im, T* out_re, T* out_im, T* work, T scale) const
+{
+    const SplitPort<T> out{out_re, out_im};
+    if (n <= in_cache) {
+        spread_all(SplitPort<T>{const_cast<T*>(re), const_cast<T*>(im)}, work);
+        finish(Units<T>{work}, work, out, scale);
+    } else {
+        if (re != out_re) std::memcpy(out_re, re, n * sizeof(T));
+        if (im != out_im) std::memcpy(out_im, im, n * sizeof(T));
+        spread_in_place(out, out);
+        finish(out, work, out, scale);
+    }
+}
+
+template class PowerOfTwo<float>;
+template class PowerOfTwo<double>;
+
+}  // namespace zyn::dft

@@ -1,0 +1,51 @@
+// The factors of a length, their order and their tables: what the passes of MixedRadix read.
+#pragma once
+
+#include "dft/engine/roots.h"
+
+namespace zyn::dft {
+
+/// One factor. Its pass makes one transform of length radix · columns out of `radix` transforms of length `columns`; in
+/// scrambled order it is the other way round.
+template <class T>
+struct Stage {
+    int radix = 0;
+    Index columns = 0;
+    Index stride = 0;           // between neighbouring values of the sub-problem in the input
+    Index blocks = 0;           // sub-problems that one sweep of this stage meets
+    Table<T> rotations;         // in the order of use
+    Table<ComplexOf<T>> roots;  // of a radix without a pass of its own
+
+    Index length() const { return radix * columns; }
+};
+
+template <class T>
+struct Stages {
+    /// Longer problems are solved part by part, so that a sweep of all stages stays in the first-level cache.
+    static constexpr Index sweep_limit = sizeof(T) == 8 ? 500 : 2000;
+
+    Index n = 0;
+    Index work_bytes = 0;
+    std::vector<Stage<T>> stages;
+    Table<Index> starts;  // where the last stage's transforms begin in the input of one sweep; natural order only
+
+    const Stage<T>& operator[](std::size_t level) const { return stages[level]; }
+    const Stage<T>& last() const { return stages.back(); }
+    /// Whether the sub-problem is short enough for one sweep. The last stage has no rotations, the one before it no
+    /// parts worth a visit each.
+    bool sweeps(std::size_t level) const { return stages[level].length() <= sweep_limit || level + 2 >= stages.size(); }
+};
+
+/// Whether the length, no power of two, has factors that make passes worth while.
+template <class T>
+bool has_stages(Index n);
+
+/// The first stage combines the parts of the whole, the last one transforms neighbouring places of the input's columns.
+template <class T>
+Stages<T> natural_stages(Index n, const Table<ComplexOf<T>>& roots);
+
+/// The first stage splits the whole, the last one neighbouring values.
+template <class T>
+Stages<T> scrambled_stages(Index n, const Table<ComplexOf<T>>& roots);
+
+}  // namespace zyn::dft

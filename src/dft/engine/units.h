@@ -1,0 +1,40 @@
+// Units: as many neighbouring complex values as a register has lanes, the real parts in one register, the imaginary
+// parts in another.
+#pragma once
+
+#include "dft/engine/values.h"
+
+namespace zyn::dft {
+
+template <class T>
+using Unit = Split<Register<T>>;
+
+/// For one value as well.
+template <class V>
+constexpr Split<V> operator*(Split<V> a, Split<V> b)
+{
+    return {a.re * b.re - a.im * b.im, a.im * b.re + a.re * b.im};
+}
+
+/// (re, im, re, im, …) in two registers, as they follow one another in memory, and back.
+template <class V>
+inline Split<V> parts_apart(V a, V b)
+{
+    if constexpr (sizeof(Scalar<V>) == 8)
+        return {__builtin_shufflevector(a, b, 0, 2), __builtin_shufflevector(a, b, 1, 3)};
+    else
+        return {__builtin_shufflevector(a, b, 0, 2, 4, 6), __builtin_shufflevector(a, b, 1, 3, 5, 7)};
+}
+template <class T>
+inline void store_interleaved(T* to, Unit<T> x)
+{
+    if constexpr (lanes<T> == 2) {
+        store(to, Register<T>(__builtin_shufflevector(x.re, x.im, 0, 2)));
+        store(to + 2, Register<T>(__builtin_shufflevector(x.re, x.im, 1, 3)));
+    } else {
+        store(to, Register<T>(__builtin_shufflevector(x.re, x.im, 0, 4, 1, 5)));
+        store(to + 4, Register<T>(__builtin_shufflevector(x.re, x.im, 2, 6, 3, 7)));
+    }
+}
+
+}  // namespace zyn::dft
