@@ -13,4 +13,9 @@ void expect(bool right, const char* what)
 int main()
 {
     vectors();
+    matrix_vector();
+    big_integers();
+    products();
+    triangular_solve();
+    sparse_system();
 }
