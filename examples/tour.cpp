@@ -18,4 +18,5 @@ int main()
     products();
     triangular_solve();
     sparse_system();
+    fourier();
 }

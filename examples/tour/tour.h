@@ -15,3 +15,4 @@ void big_integers();
 void products();
 void triangular_solve();
 void sparse_system();
+void fourier();

@@ -1,0 +1,307 @@
+// The threading layer of the Fourier transforms. A batch is shared out by transforms; a single transform pass by pass,
+// each thread taking some of the lines or planes.
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+#include <iterator>
+
+#include "core/core.h"
+#include "core/workers.h"
+#include "dft/lines/drivers.h"
+#include "dft/lines/half_spectra.h"
+#include "serv/work_buffer.h"
+
+namespace {
+
+using namespace zyn;
+using namespace zyn::dft;
+using Record = zyn_dft_record;
+
+/// Calls share(first, count, work) for parts of 0, 1 … total - 1, each on a thread of its own with its own workspace.
+/// The first status that isn't 0 counts.
+template <class Share>
+int share_out(const Record* d, Index total, const Share& share)
+{
+    const int shares = static_cast<int>(std::clamp<Index>(total, 1, std::max(d->threads, 1)));
+    std::atomic<int> result = 0;
+    Workers::of_this_process().run(shares, [&](int i) {
+        const Index first = total * i / shares, count = total * (i + 1) / shares - first;
+        void* work = d->workspace ? static_cast<char*>(d->workspace) + i * d->max_work_size : nullptr;
+        const int status = count > 0 ? share(first, count, work) : 0;
+        int none = 0;
+        if (status) result.compare_exchange_strong(none, status);
+    });
+    return result;
+}
+
+/// The routines that a precision's transforms are shared out by.
+template <class T>
+struct Shares;
+#define SHARES(d, z, Real)                                                           \
+    template <>                                                                      \
+    struct Shares<Real> {                                                            \
+        static constexpr auto complex_rows = zyn_dft_##z##2_c_dft;                   \
+        static constexpr auto complex_rows_out = zyn_dft_##z##2_c_out_dft;           \
+        static constexpr auto complex_columns = zyn_dft_##z##2_r_dft;                \
+        static constexpr auto complex_planes = zyn_dft_##z##2_nd_par;                \
+        static constexpr auto complex_planes_out = zyn_dft_##z##2_nd_out_par;        \
+        static constexpr auto complex_lines = zyn_dft_##z##1_nd_par;                 \
+        static constexpr auto complex_lines_out = zyn_dft_##z##1_nd_out_par;         \
+        static constexpr auto real_rows = zyn_dft_##d##d##z##2_c_out_dft;            \
+        static constexpr auto real_planes = zyn_dft_##d##d##z##2_nd_out_par;         \
+        static constexpr auto real_lines = zyn_dft_##d##d##z##1_nd_out_par;          \
+        static constexpr auto real_columns_back = zyn_dft_##z##z##d##2_r_out_dft;    \
+        static constexpr auto real_rows_back = zyn_dft_##z##z##d##2_c_dft;           \
+        static constexpr auto real_lines_back = zyn_dft_##z##z##d##1_nd_out_par;     \
+        static constexpr auto real_planes_back = zyn_dft_##z##z##d##2_nd_out_par;    \
+        static constexpr auto packed_rows = zyn_dft_##d##z##2_c_dft;                 \
+        static constexpr auto packed_columns = zyn_dft_##d##z##2_r_dft;              \
+        static constexpr auto packed_columns_back = zyn_dft_##z##d##2_r_dft;         \
+        static constexpr auto packed_columns_back_out = zyn_dft_##z##d##2_r_out_dft; \
+        static constexpr auto packed_rows_back = zyn_dft_##z##d##2_c_dft;            \
+    };
+SHARES(d, z, double)
+SHARES(s, c, float)
+
+/// The strides of dimensions 0 and 1 on both sides.
+struct Strides {
+    const Index *in0, *in1, *out0, *out1;
+
+    Strides(const Record* d, bool in_place)
+        : in0(&d->input_stride),
+          in1(&d->next->input_stride),
+          out0(in_place ? in0 : &d->output_stride),
+          out1(in_place ? in1 : &d->next->output_stride)
+    {
+    }
+};
+
+template <class T>
+int share_complex(const Record* d, bool in_place, Direction direction, T* in, T* out)
+{
+    using S = Shares<T>;
+    const auto kernel = [&](const Record* dimension) { return complex_kernel<T>(dimension, direction, nullptr).run; };
+    const Strides s(d, in_place);
+    if (d->rank == 2) {
+        int status = share_out(d, d->next->length, [&](Index first, Index count, void* work) {
+            int32_t status;
+            T *from = in + 2 * first * *s.in1, *to = out + 2 * first * *s.out1;
+            if (in_place)
+                S::complex_rows(from, s.in0, s.in1, &count, kernel(d), d, &status, work);
+            else
+                S::complex_rows_out(from, to, s.in0, s.in1, s.out0, s.out1, &count, kernel(d), d, &status, work);
+            return status;
+        });
+        if (status) return status;
+        return share_out(d, d->length, [&](Index first, Index count, void* work) {
+            int32_t status;
+            S::complex_columns(out + 2 * first * *s.out0, s.out0, s.out1, &count, kernel(d->next), d, &status, work);
+            return status;
+        });
+    }
+
+    const auto out_stride = [&](const Record* dimension) {
+        return 2 * (in_place ? dimension->input_stride : dimension->output_stride);
+    };
+    const Record* last = d + d->rank - 1;
+    int status = share_out(d, last->length, [&](Index first, Index count, void* work) {
+        T *from = in + 2 * first * last->input_stride, *to = out + first * out_stride(last);
+        return in_place ? S::complex_planes(from, &count, kernel(d), kernel(d->next), d, work)
+                        : S::complex_planes_out(from, to, &count, kernel(d), kernel(d->next), d, work);
+    });
+    for (Index k = 2; k < d->rank && !status; ++k) {
+        const Record *dimension = d + k, *shared = dimension == last ? last - 1 : last;
+        status = share_out(d, shared->length, [&](Index first, Index count, void* work) {
+            const auto lines = in_place ? S::complex_lines : S::complex_lines_out;
+            return lines(out + first * out_stride(shared), &count, &k, d, kernel(dimension), dimension, work);
+        });
+    }
+    return status;
+}
+
+/// Real data of two or three dimensions, with a complex half spectrum.
+template <class T>
+int share_real_forward(const Record* d, T* in, T* out)
+{
+    using S = Shares<T>;
+    const Record *next = d->next, *last = d + d->rank - 1;
+    zyn_dft_kernel* kernel = complex_kernel<T>(last, Direction::forward, nullptr).run;
+    const Strides s(d, false);
+    int status = share_out(d, last->length, [&](Index first, Index count, void* work) {
+        T *from = in + first * last->input_stride, *to = out + 2 * first * last->output_stride;
+        if (d->rank == 3) return S::real_planes(from, to, &count, nullptr, nullptr, d, work);
+        int32_t status;
+        S::real_rows(from, to, s.in0, s.in1, s.out0, s.out1, &count, real_kernel<T>(d, Direction::forward, work).run, d,
+                     &status, work);
+        return status;
+    });
+    if (status) return status;
+    return share_out(d, d->rank == 3 ? next->length : d->ce_length, [&](Index first, Index count, void* work) {
+        const Index k = 2;
+        if (d->rank == 3) return S::real_lines(out + 2 * first * *s.out1, &count, &k, d, kernel, last, work);
+        int32_t status;
+        S::complex_columns(out + 2 * first * *s.out0, s.out0, s.out1, &count, kernel, d, &status, work);
+        return status;
+    });
+}
+
+/// Three dimensions.
+template <class T>
+int share_deep_backward(const Record* d, bool in_place, T* in, T* out)
+{
+    using S = Shares<T>;
+    const Record *next = d->next, *last = next->next;
+    const Index row = 2 * d->ce_length, plane = row * next->length;
+    const WorkBuffer buffer(in_place ? 0 : plane * last->length * sizeof(T), 256);
+    if (!in_place && !buffer) return ZYN_DFT_NO_MEMORY;
+    T* middle = in_place ? in : static_cast<T*>(buffer.get());
+    int status = share_out(d, next->length, [&](Index first, Index count, void* work) {
+        return S::real_lines_back(in + 2 * first * next->input_stride,
+                                  middle + first * (in_place ? 2 * next->input_stride : row), &count,
+                                  complex_kernel<T>(last, Direction::backward, work).run, d, work);
+    });
+    if (status) return status;
+    return share_out(d, last->length, [&](Index first, Index count, void* work) {
+        return S::real_planes_back(middle + first * (in_place ? 2 * last->input_stride : plane),
+                                   out + first * last->output_stride, &count, d, nullptr, work);
+    });
+}
+
+/// Two dimensions, with a half spectrum of either kind.
+template <class T, Kind kind>
+int share_plane_backward(const Record* d, bool in_place, T* in, T* out)
+{
+    using S = Shares<T>;
+    const Index n = d->length;
+    const Strides s(d, in_place && kind == Kind::packed);
+    const HalfSpectra<const T> from = kind == Kind::real
+                                          ? complex_spectra<const T>(in, n, *s.in0, *s.in1)
+                                          : packed_spectra<const T>(in, stored_order(d), n, *s.in0, *s.in1);
+    const HalfSpectra<T> to = packed_spectra(out, read_order(d), n, *s.out0, *s.out1);
+    zyn_dft_kernel* kernel = complex_kernel<T>(d->next, Direction::backward, nullptr).run;
+    int status = share_out(d, (n - 1) / 2, [&](Index first, Index count, void* work) {
+        const T* column = from.first + from.others + first * from.step;
+        T* result = to.first + to.others + first * to.step;
+        int32_t status;
+        if (kind == Kind::real)
+            S::real_columns_back(column, result, &count, kernel, d, &status, work);
+        else if (in_place)
+            S::packed_columns_back(result, s.out0, s.out1, &count, kernel, d, &status, work);
+        else
+            S::packed_columns_back_out(column, result, &count, kernel, d, &status, work);
+        return status;
+    });
+    if (status || (status = transform_ends_back(d, from, to, d->workspace))) return status;
+    return share_out(d, d->next->length, [&](Index first, Index count, void* work) {
+        const auto rows = kind == Kind::real ? S::real_rows_back : S::packed_rows_back;
+        int32_t status;
+        rows(out + first * *s.out1, s.out0, s.out1, &count, real_kernel<T>(d, Direction::backward, work).run, d,
+             &status, work);
+        return status;
+    });
+}
+
+template <class T>
+int share_packed_forward(const Record* d, bool in_place, T* in, T* out)
+{
+    using S = Shares<T>;
+    const Index n = d->length, rows = d->next->length;
+    const Strides s(d, in_place);
+    const HalfSpectra<T> data = packed_spectra(out, stored_order(d), n, *s.out0, *s.out1);
+    int status = share_out(d, rows, [&](Index first, Index count, void* work) {
+        T *from = in + first * *s.in1, *to = out + first * *s.out1;
+        if (!in_place) copy_lines<T>({from, n, *s.in0, 0, *s.in1}, {to, n, *s.out0, 0, *s.out1}, count);
+        int32_t status;
+        S::packed_rows(to, s.out0, s.out1, &count, real_kernel<T>(d, Direction::forward, work).run, d, &status, work);
+        return status;
+    });
+    if (status || rows == 1 || (status = transform_ends(d, data, d->workspace))) return status;
+    return share_out(d, (n - 1) / 2, [&](Index first, Index count, void* work) {
+        int32_t status;
+        S::packed_columns(out + data.others + first * data.step, s.out0, s.out1, &count,
+                          complex_kernel<T>(d->next, Direction::forward, work).run, d, &status, work);
+        return status;
+    });
+}
+
+template <class T, Kind kind, Direction direction, bool in_place>
+int compute(const Record* d, T* in, T* out)
+{
+    constexpr bool forward = direction == Direction::forward;
+    const Index count = d->number_of_transforms;
+    const bool apart = in_place && kind == Kind::real && !overlay(d, direction, in, out, count);
+    if (apart || (count == 1 && d->rank == 1) || count < 1)
+        return transform<T, kind>(d, in_place, direction, in, out, count, d->workspace);
+    if (count > 1) {
+        const Index in_distance = input_parts(kind, direction) * d->input_distance;
+        const Index out_distance = in_place ? in_distance : output_parts(kind, direction) * d->output_distance;
+        return share_out(d, count, [&](Index first, Index some, void* work) {
+            return transform<T, kind>(d, in_place, direction, in + first * in_distance, out + first * out_distance,
+                                      some, work);
+        });
+    }
+    if constexpr (kind == Kind::complex)
+        return share_complex(d, in_place, direction, in, out);
+    else if (kind == Kind::real && forward)
+        return share_real_forward(d, in, out);
+    else if (kind == Kind::packed && forward)
+        return share_packed_forward(d, in_place, in, out);
+    else
+        return d->rank == 3 ? share_deep_backward(d, in_place, in, out)
+                            : share_plane_backward<T, kind>(d, in_place, in, out);
+}
+
+template <class T, Kind kind, Direction direction, bool in_place>
+int32_t compute_two(Record** d, void* in, void* out)
+{
+    return compute<T, kind, direction, in_place>(*d, static_cast<T*>(in), static_cast<T*>(out));
+}
+
+template <class T, Kind kind, Direction direction>
+int32_t compute_one(Record** d, void* data)
+{
+    return compute<T, kind, direction, true>(*d, static_cast<T*>(data), static_cast<T*>(data));
+}
+
+/// Offers every processor; the commit takes as many as the data are worth.
+template <auto commit_kind>
+int32_t commit(Record** d)
+{
+    (*d)->threads = static_cast<int32_t>(std::max(1u, std::thread::hardware_concurrency()));
+    return commit_kind(d, 1);
+}
+
+struct Named {
+    const char* name;
+    zyn_thread_routine* routine;
+};
+
+template <class Call>
+Named named(const char* name, Call* routine)
+{
+    return {name, reinterpret_cast<zyn_thread_routine*>(routine)};
+}
+
+// clang-format off
+#define COMMIT(kind) named("zyn_dft_commit_descriptor_" #kind "_omp", commit<zyn_dft_commit_descriptor_core_##kind>),
+#define ONE_ARRAY(letter, T, kind, way)                                                                       \
+    named("zyn_dft_compute_" #way "_" #letter "_par", compute_one<T, Kind::kind, Direction::way>),            \
+    named("zyn_dft_compute_" #way "_" #letter "_out_par", compute_two<T, Kind::kind, Direction::way, false>),
+#define TWO_ARRAYS(letters, T, way)                                                                           \
+    named("zyn_dft_compute_" #way "_" #letters "_par", compute_two<T, Kind::real, Direction::way, true>),     \
+    named("zyn_dft_compute_" #way "_" #letters "_out_par", compute_two<T, Kind::real, Direction::way, false>),
+#define COMPUTE(d, z, T)                                                                                      \
+    ONE_ARRAY(z, T, complex, forward) ONE_ARRAY(z, T, complex, backward)                                      \
+    ONE_ARRAY(d, T, packed, forward) ONE_ARRAY(d, T, packed, backward)                                        \
+    TWO_ARRAYS(d##z, T, forward) TWO_ARRAYS(z##d, T, backward)
+// clang-format on
+
+}  // namespace
+
+zyn_thread_routine* zyn_serv_load_thread_fun(const char* name)
+{
+    static const Named routines[] = {ZYN_DFT_KINDS(COMMIT) COMPUTE(d, z, double) COMPUTE(s, c, float)};
+    const auto* found = std::find_if(std::begin(routines), std::end(routines),
+                                     [name](const Named& routine) { return !std::strcmp(routine.name, name); });
+    return found == std::end(routines) ? nullptr : found->routine;
+}

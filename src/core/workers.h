@@ -1,0 +1,68 @@
+// Threads that wait for shares of work, since starting one takes as long as a small transform. They are started when
+// they are needed first, and end with the process.
+#pragma once
+
+#include <pthread.h>
+
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <system_error>
+#include <thread>
+
+class Workers {
+public:
+    static Workers& of_this_process()
+    {
+        static std::atomic<Workers*> workers = [] {
+            // A fork takes only the thread that asked for it.
+            pthread_atfork(nullptr, nullptr, [] { workers = new Workers; });
+            return new Workers;
+        }();
+        return *workers;
+    }
+
+    /// Calls job(0) … job(count - 1), on this thread and on others, and returns when all are done. While another
+    /// thread's job runs, or where no thread can be started, this one does more of them.
+    void run(int count, const std::function<void(int)>& work)
+    {
+        const std::unique_lock lock(busy, std::try_to_lock);
+        if (!lock) {
+            for (int i = 0; i < count; ++i) work(i);
+            return;
+        }
+        for (; threads < count - 1; ++threads) try {
+                std::thread([this, seen = round.load()] { wait_and_work(seen); }).detach();
+            } catch (const std::system_error&) {
+                break;
+            }
+        job = &work;
+        total = count;
+        next = 0;
+        running = threads;
+        ++round;
+        round.notify_all();
+        take_shares();
+        for (int left = running; left > 0; left = running) running.wait(left);
+    }
+
+private:
+    void take_shares()
+    {
+        for (int i = next++; i < total; i = next++) (*job)(i);
+    }
+    [[noreturn]] void wait_and_work(int seen)
+    {
+        for (;;) {
+            round.wait(seen);
+            seen = round;
+            take_shares();
+            if (--running == 0) running.notify_one();
+        }
+    }
+
+    std::mutex busy;
+    const std::function<void(int)>* job = nullptr;
+    int threads = 0, total = 0;
+    std::atomic<int> round = 0, next = 0, running = 0;
+};

@@ -1,0 +1,154 @@
+#include "dft/descriptor/plans.h"
+
+#include <algorithm>
+#include <bit>
+#include <memory>
+
+#include "dft/kernels/plan_status.h"
+
+namespace zyn::dft {
+namespace {
+
+template <class T>
+void scale(T* x, Index n, T factor)
+{
+    if (factor == 1) return;
+    for (Index i = 0; i < n; ++i) x[i] *= factor;
+}
+
+template <class T, Data data>
+const Plan<T>& plan_of(const zyn_dft_record* dimension)
+{
+    return *static_cast<const Plan<T>*>(dimension->*Fields<T>::plan[at(data)]);
+}
+
+template <class T, Data data, Direction direction>
+int complex_line(const void* in, void* out, const zyn_dft_record* dimension, void* work)
+{
+    const Plan<T>& plan = plan_of<T, data>(dimension);
+    const T factor = dimension->*Fields<T>::scale[at(direction)];
+    const Index n = dimension->length;
+    if constexpr (data == Data::split) {
+        const auto from = static_cast<const T* const*>(in);
+        const auto to = static_cast<T* const*>(out);
+        const Status status = plan.split(direction, from[0], from[1], to[0], to[1], work);
+        scale(to[0], n, factor);
+        scale(to[1], n, factor);
+        return status_of_plan(status);
+    } else {
+        T* to = static_cast<T*>(out);
+        const Status status = plan.complex(direction, static_cast<const T*>(in), to, work);
+        scale(to, 2 * n, factor);
+        return status_of_plan(status);
+    }
+}
+
+template <class T, Direction direction, PackedOrder order>
+int convert(const void* in, void* out, const void* plan, void* work)
+{
+    return static_cast<const Plan<T>*>(plan)->real(direction, order, static_cast<const T*>(in), static_cast<T*>(out),
+                                                   work);
+}
+
+template <class T>
+int real_line_forward(const void* in, void* out, const zyn_dft_record* dimension, void* work)
+{
+    const int status =
+        (dimension->*Fields<T>::converter[0])(in, out, dimension->*Fields<T>::plan[at(Data::real)], work);
+    // The last number of the long order is 0 or belongs to an odd length.
+    const Index numbers = dimension->length + (stored_order(dimension) == PackedOrder::ccs);
+    scale(static_cast<T*>(out), numbers, dimension->*Fields<T>::scale[0]);
+    return status_of_plan(static_cast<Status>(status));
+}
+
+template <class T>
+int real_line_backward(const void* in, void* out, const zyn_dft_record* dimension, void* work)
+{
+    const int status =
+        (dimension->*Fields<T>::converter[1])(in, out, dimension->*Fields<T>::plan[at(Data::real)], work);
+    T* result = static_cast<T*>(out);
+    const Index n = dimension->length;
+    scale(result, n, dimension->*Fields<T>::scale[1]);
+    std::fill(result + n, result + result_size(dimension), T(0));
+    return status_of_plan(static_cast<Status>(status));
+}
+
+template <class T, Direction direction>
+zyn_dft_converter* converter(PackedOrder order)
+{
+    switch (order) {
+        case PackedOrder::native:
+            return convert<T, direction, PackedOrder::native>;
+        case PackedOrder::nyquist_last:
+            return convert<T, direction, PackedOrder::nyquist_last>;
+        default:
+            return convert<T, direction, PackedOrder::ccs>;
+    }
+}
+
+template <class T>
+void install(zyn_dft_record* dimension, zyn_dft_kernel* zyn_dft_record::*const (&slots)[2], zyn_dft_kernel* forward,
+             zyn_dft_kernel* backward)
+{
+    dimension->*slots[0] = forward;
+    dimension->*slots[1] = backward;
+}
+
+template <class T>
+void free_plans_of(zyn_dft_record* dimension)
+{
+    for (void* zyn_dft_record::*plan : Fields<T>::plan) {
+        delete static_cast<Plan<T>*>(dimension->*plan);
+        dimension->*plan = nullptr;
+    }
+}
+
+}  // namespace
+
+template <class T>
+int commit_plan(zyn_dft_record* dimension, Data data)
+{
+    const Index n = dimension->length, longest = Index(1) << (sizeof(T) == 8 ? 27 : 28);
+    if (n >= (std::has_single_bit(std::uint64_t(n)) ? longest : longest / 4)) return ZYN_DFT_TOO_LONG;
+
+    std::unique_ptr<Plan<T>> plan;
+    if (Status status = Plan<T>::commit(plan, data, n)) return status_of_plan(status);
+    dimension->plan_backed = 1;
+    dimension->dim_work_size = std::max<std::uint64_t>(dimension->dim_work_size, plan->work_bytes());
+    void*& field = dimension->*Fields<T>::plan[at(data)];
+    delete static_cast<Plan<T>*>(field);
+    field = plan.release();
+
+    using F = Fields<T>;
+    constexpr Direction forward = Direction::forward, backward = Direction::backward;
+    switch (data) {
+        case Data::complex:
+            install<T>(dimension, F::complex_kernel, complex_line<T, Data::complex, forward>,
+                       complex_line<T, Data::complex, backward>);
+            break;
+        case Data::scrambled:
+            install<T>(dimension, F::complex_kernel, complex_line<T, Data::scrambled, forward>,
+                       complex_line<T, Data::scrambled, backward>);
+            break;
+        case Data::split:
+            install<T>(dimension, F::complex_kernel, complex_line<T, Data::split, forward>,
+                       complex_line<T, Data::split, backward>);
+            break;
+        case Data::real:
+            install<T>(dimension, F::real_kernel, real_line_forward<T>, real_line_backward<T>);
+            dimension->*F::converter[0] = converter<T, forward>(stored_order(dimension));
+            dimension->*F::converter[1] = converter<T, backward>(read_order(dimension));
+    }
+    return ZYN_DFT_SUCCESS;
+}
+
+template int commit_plan<float>(zyn_dft_record*, Data);
+template int commit_plan<double>(zyn_dft_record*, Data);
+
+void free_plans(zyn_dft_record* dimension)
+{
+    free_plans_of<float>(dimension);
+    free_plans_of<double>(dimension);
+}
+
+}  // namespace zyn::dft

@@ -1,0 +1,80 @@
+// What ComplexLine does, for the sources that instantiate it.
+#pragma once
+
+#include <cstdint>
+
+#include "dft/kernels/complex_line.h"
+#include "dft/kernels/mirrored.h"
+#include "dft/kernels/straight_line.h"
+
+namespace zyn::dft {
+
+/// Both directions share the code. They differ in the signs that make ±i of an exchange of parts.
+template <int n>
+[[gnu::noinline]] void straight_line(const double* in, double* out, double scale, Register<double> signs)
+{
+    using V = Register<double>;
+    const V factor = fill(scale);
+    network::transform_pairs<n, V>(
+        [=](int j) { return load(in + 2 * j); },
+        [=](int k, V c, V s) __attribute__((always_inline)) {
+            if (2 * k % n == 0) return store<V>(out + 2 * k, factor * c);
+            using Bits = Lanes<std::int64_t>;
+            const V turned = reinterpret_cast<V>(reinterpret_cast<Bits>(swap_parts(s)) ^ reinterpret_cast<Bits>(signs));
+            store<V>(out + 2 * k, factor * (c - turned));
+            store<V>(out + 2 * (n - k), factor * (c + turned));
+        });
+}
+
+/// The lengths whose order of sums isn't that of the networks.
+template <int n, Direction direction>
+[[gnu::flatten]] void butterflies(const double* in, double* out, double scale)
+{
+    using V = Interleaved<double, direction, 1>;
+    const auto get = [=](int j) { return V::load(in + 2 * j); };
+    const auto put = [=](int k, V y) { (scale * y).store(out + 2 * k); };
+    if constexpr (n == 2)  // scaled first
+        transform<n, Order{}, V>([=](int j) { return scale * get(j); }, [=](int k, V y) { y.store(out + 2 * k); });
+    else if constexpr (n == 4)
+        transform<n, Order{}, V>(get, put);
+    else if constexpr (n == 16)
+        mirrored_16<V>(get, put);
+    else
+        mirrored_64<V>(get, put);
+}
+
+template <int n, Direction direction>
+inline int32_t complex_line(const void* in, void* out, double scale)
+{
+    const auto from = static_cast<const double*>(in);
+    const auto to = static_cast<double*>(out);
+    if constexpr (n == 2 || n == 4 || n == 16 || n == 64)
+        butterflies<n, direction>(from, to, scale);
+    else
+        straight_line<n>(from, to, scale,
+                         direction == Direction::forward ? Register<double>{-0.0, 0.0} : Register<double>{0.0, -0.0});
+    return ZYN_DFT_SUCCESS;
+}
+
+template <int n>
+bool needs_plan(const void* in, void* out)
+{
+    const bool power_of_two = (n & (n - 1)) == 0;
+    return !power_of_two && (reinterpret_cast<std::uintptr_t>(in) | reinterpret_cast<std::uintptr_t>(out)) % 16;
+}
+
+template <int n>
+int32_t ComplexLine<n>::forward(const void* in, void* out, const zyn_dft_record* dimension, void* work)
+{
+    if (needs_plan<n>(in, out)) return planned_forward(in, out, dimension, work);
+    return complex_line<n, Direction::forward>(in, out, dimension->forward_scale_d);
+}
+
+template <int n>
+int32_t ComplexLine<n>::backward(const void* in, void* out, const zyn_dft_record* dimension, void* work)
+{
+    if (needs_plan<n>(in, out)) return planned_backward(in, out, dimension, work);
+    return complex_line<n, Direction::backward>(in, out, dimension->backward_scale_d);
+}
+
+}  // namespace zyn::dft

@@ -1,0 +1,181 @@
+#include "dft/lines/lines.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "base/lanes.h"
+#include "serv/work_buffer.h"
+
+namespace zyn::dft {
+namespace {
+
+/// to[c][r] = from[r][c] for a square of elements whose rows are registers.
+template <int side, class T>
+[[gnu::always_inline]] inline void transpose_square(const T* from, Index from_row, T* to, Index to_row)
+{
+    if constexpr (side == 1) {
+        store(to, load(from));
+    } else if constexpr (side == 2) {
+        const __m128d a = __m128d(load(from)), b = __m128d(load(from + from_row));
+        store(to, Lanes<T>(_mm_unpacklo_pd(a, b)));
+        store(to + to_row, Lanes<T>(_mm_unpackhi_pd(a, b)));
+    } else {
+        Lanes<T> a = load(from), b = load(from + from_row), c = load(from + 2 * from_row),
+                 d = load(from + 3 * from_row);
+        _MM_TRANSPOSE4_PS(a, b, c, d);
+        store(to, a);
+        store(to + to_row, b);
+        store(to + 2 * to_row, c);
+        store(to + 3 * to_row, d);
+    }
+}
+
+/// Copies `count` lines; both sides have elements of `parts` numbers side by side. The lines come by value: then the
+/// compiler knows that no store changes them.
+template <int parts, class T>
+void copy_elements(const Lines<const T> from, const Lines<T> to, const Index count)
+{
+    const auto copy = [=](Index i, Index k) {
+        std::memcpy(to.line(k) + i * to.step, from.line(k) + i * from.step, parts * sizeof(T));
+    };
+    // Neighbours on one side and contiguous lines on the other: a transposition.
+    constexpr int side = 16 / (parts * sizeof(T));
+    const bool in = from.spacing == parts && to.step == parts, out = to.spacing == parts && from.step == parts;
+    const Index n = from.elements, whole_n = in || out ? n / side * side : 0, whole_count = count / side * side;
+    const Index from_row = in ? from.step : from.spacing, to_row = in ? to.spacing : to.step;
+    for (Index i = 0; i < whole_n; i += side) {
+        const T* element = from.first + i * from.step;
+        T* place = to.first + i * to.step;
+#pragma GCC unroll 8
+        for (Index k = 0; k < whole_count; k += side) {
+            transpose_square<side>(element, from_row, place, to_row);
+            element += side * from.spacing;
+            place += side * to.spacing;
+        }
+    }
+    for (Index k = 0; k < count; ++k)
+        for (Index i = k < whole_count ? whole_n : 0; i < n; ++i) copy(i, k);
+}
+
+/// Work memory for one call: a block on the stack, or from the pool where that is too small.
+class Memory {
+public:
+    explicit Memory(Index bytes) : fits(bytes <= Index(sizeof block)), pooled(fits ? 0 : bytes, 256) {}
+    void* get() { return fits ? block : pooled.get(); }
+
+private:
+    alignas(64) unsigned char block[16384];
+    bool fits;
+    WorkBuffer pooled;
+};
+
+/// The same lines, from line k on.
+template <class T>
+Lines<T> from_line(Lines<T> lines, Index k)
+{
+    lines.first = lines.line(k);
+    return lines;
+}
+
+template <class T>
+int walk(const LineKernel& kernel, Lines<const T> from, Lines<T> to, const Axis* axes, int count)
+{
+    if (count <= 1) {
+        from.spacing = count ? axes->in : 0;
+        to.spacing = count ? axes->out : 0;
+        return transform_lines(kernel, from, to, count ? axes->length : 1);
+    }
+    const Axis& last = axes[count - 1];
+    from.spacing = last.in;
+    to.spacing = last.out;
+    int status = 0;
+    for (Index i = 0; i < last.length && !status; ++i)
+        status = walk(kernel, from_line(from, i), from_line(to, i), axes, count - 1);
+    return status;
+}
+
+}  // namespace
+
+template <class T>
+void copy_lines(const Lines<const T>& from, const Lines<T>& to, Index count)
+{
+    if (!from.imaginary) return copy_elements<1>(from, to, count);
+    if (from.imaginary == 1 && to.imaginary == 1) return copy_elements<2>(from, to, count);
+    for (Index i = 0; i < from.elements; ++i)
+        for (Index k = 0; k < count; ++k) {
+            const T* element = from.line(k) + i * from.step;
+            T* place = to.line(k) + i * to.step;
+            place[0] = element[0];
+            place[to.imaginary] = element[from.imaginary];
+        }
+}
+
+template <class T>
+int transform_lines(const LineKernel& kernel, const Lines<const T>& from, const Lines<T>& to, Index count)
+{
+    if (count < 1) return 0;
+    const bool load = !from.contiguous(), store = !to.contiguous();
+    if (!load && !store) {
+        int status = 0;
+        for (Index k = 0; k < count && !status; ++k) status = kernel(from.line(k), to.line(k));
+        return status;
+    }
+
+    // Bundles as wide as two cache lines: at 4096 x 4096 a fifth faster than one. Slots lie one cache line further
+    // apart than they need, so that those of a power of two don't compete for the same places in the cache.
+    const Index line_bytes = 64, width = std::clamp<Index>(2 * line_bytes / (sizeof(T) * to.parts()), 1, count);
+    const Index numbers = std::max(from.elements * from.parts(), to.elements * to.parts());
+    const Index pitch = (numbers * Index(sizeof(T)) / line_bytes + 2) * line_bytes;
+    Memory memory(width * pitch);
+    T* slots = static_cast<T*>(memory.get());
+    if (!slots) return ZYN_DFT_NO_MEMORY;
+    const Index spacing = pitch / Index(sizeof(T));
+
+    for (Index k = 0; k < count; k += width) {
+        const Index lines = std::min(width, count - k);
+        if (load)
+            copy_lines(from_line(from, k), {slots, from.elements, from.parts(), from.parts() - 1, spacing}, lines);
+        for (Index j = 0; j < lines; ++j) {
+            T* slot = slots + j * spacing;
+            if (int status = kernel(load ? slot : from.line(k + j), store ? slot : to.line(k + j))) return status;
+        }
+        if (store) copy_lines<T>({slots, to.elements, to.parts(), to.parts() - 1, spacing}, from_line(to, k), lines);
+    }
+    return 0;
+}
+
+template <class T>
+int transform_lines(const LineKernel& kernel, const Lines<const T>& from, const Lines<T>& to, const Axis* axes,
+                    int count)
+{
+    // The closest neighbours come first. An axis that goes on where the one before it ends is joined with it.
+    Axis sorted[8];
+    int left = 0;
+    for (int i = 0; i < count; ++i) {
+        if (axes[i].length < 1) return 0;
+        if (axes[i].length == 1) continue;
+        int place = left++;
+        for (; place > 0 && std::abs(sorted[place - 1].out) > std::abs(axes[i].out); --place)
+            sorted[place] = sorted[place - 1];
+        sorted[place] = axes[i];
+    }
+    int joined = 0;
+    for (int i = 0; i < left; ++i) {
+        Axis* last = joined ? &sorted[joined - 1] : nullptr;
+        if (last && sorted[i].in == last->length * last->in && sorted[i].out == last->length * last->out)
+            last->length *= sorted[i].length;
+        else
+            sorted[joined++] = sorted[i];
+    }
+    return walk(kernel, from, to, sorted, joined);
+}
+
+#define INSTANTIATE(T)                                                                              \
+    template void copy_lines(const Lines<const T>&, const Lines<T>&, Index);                        \
+    template int transform_lines(const LineKernel&, const Lines<const T>&, const Lines<T>&, Index); \
+    template int transform_lines(const LineKernel&, const Lines<const T>&, const Lines<T>&, const Axis*, int);
+INSTANTIATE(float)
+INSTANTIATE(double)
+
+}  // namespace zyn::dft
