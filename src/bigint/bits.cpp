@@ -75,7 +75,11 @@ ZYN_EXPORT void zyn_gmp___gmpz_xor(BigInteger* r, const BigInteger* a, const Big
 {
     combine(r, *a, *b, [](Limb x, Limb y) { return x ^ y; });
 }
-ZYN_EXPORT void zyn_gmp___gmpz_com(BigInteger* r, const BigInteger* a) { add(*r, -Number(*a), -1); }
+ZYN_EXPORT void zyn_gmp___gmpz_com(BigInteger* r, const BigInteger* a)
+{
+    add(*r, -Number(*a), -1);
+    if (r->size == 0) std::fill_n(r->limbs, r->alloc, 0);  // callers find zeros in all limbs
+}
 
 ZYN_EXPORT void zyn_gmp___gmpz_setbit(BigInteger* r, std::uint32_t bit) { change_bit(r, bit, true); }
 ZYN_EXPORT void zyn_gmp___gmpz_clrbit(BigInteger* r, std::uint32_t bit) { change_bit(r, bit, false); }

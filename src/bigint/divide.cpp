@@ -101,8 +101,8 @@ Limb divide_by_limbs(Limb* q, Limb* u, Index m, const Limb* d, Index n, const Tw
     return one_more;
 }
 
-/// A quotient of m limbs hangs on the m top limbs of the divisor. It is computed from these, by halves, and corrected
-/// once its product with the others is known. work: n limbs. n >= m.
+/// A quotient of m limbs hangs on the m top limbs of the divisor, but at least two. It is computed from these, by
+/// halves, and corrected once its product with the others is known. work: n limbs. n >= m.
 Limb divide_halves(Limb* q, Limb* u, Index m, const Limb* d, Index n, const TwoLimbs& top, Limb* work)
 {
     if (m < halve_from && n < m + halve_from) return divide_by_limbs(q, u, m, d, n, top);
@@ -119,7 +119,7 @@ Limb divide_halves(Limb* q, Limb* u, Index m, const Limb* d, Index n, const TwoL
         }
         return above;
     };
-    if (n > m + few) return part(0, m, n - m);
+    if (n > m + few) return part(0, m, n - std::max<Index>(m, 2));
     const Index lower = m / 2;
     const Limb above = part(lower, m - lower, lower);
     part(0, lower, lower);
@@ -137,6 +137,7 @@ void divide_by_zero()
 Limb divide_by_limb(Limb* q, const Limb* u, Index n, Limb d)
 {
     if (d == 0) divide_by_zero();
+    if (n < 1) return 0;
     // Shifted to the left, both give the same quotient.
     const int shift = std::countl_zero(d);
     const OneLimb divisor(d << shift);

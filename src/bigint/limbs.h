@@ -84,7 +84,7 @@ inline Limb subtract_product(Limb* r, const Limb* u, Index n, Limb v)
 inline int compare(const Limb* u, const Limb* v, Index n)
 {
     while (n > 0 && u[n - 1] == v[n - 1]) --n;
-    return n == 0 ? 0 : u[n - 1] < v[n - 1] ? -1 : 1;
+    return n < 1 ? 0 : u[n - 1] < v[n - 1] ? -1 : 1;
 }
 
 /// The length without zero limbs at the top

@@ -122,12 +122,12 @@ void multiply_plainly(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
         return add_product(r + 8, u, un, v + 8, vn - 8);
     }
     std::fill_n(r, un, 0);
-    add_product(r, u, un, v, vn);
+    if (vn > 0) add_product(r, u, un, v, vn);
 }
 
 void square(Limb* r, const Limb* u, Index n)
 {
-    if (n == 0) return;
+    if (n < 1) return;
     if (n < halve_squares_from) return square_plainly(r, u, n);
     if (multiply_by_transform(r, u, n, u, n)) return;
     const WorkLimbs work(work_for_halves(n), std::nothrow);

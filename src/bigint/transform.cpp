@@ -3,6 +3,7 @@
 // whole numbers is checked all the same.
 #include "bigint/transform.h"
 
+#include <atomic>
 #include <cstring>
 
 #include "base/lanes.h"
@@ -19,8 +20,7 @@ using dft::Plan;
 constexpr Index digits_of_limb = 4;
 constexpr Index block = 64;  // limbs that are cut and joined at once
 
-// Limbs of the shorter operand: below, halves are faster.
-constexpr Index products_from = 320, squares_from = 440;
+constexpr Index transform_from = 190;  // limbs of the shorter operand: below, halves are faster
 constexpr Index transform_to = 65536;  // limbs of both: their errors reach 0.07
 
 /// 9, 10, 12, 15 or 16 times a power of two: lengths for which transforms are fast
@@ -30,6 +30,23 @@ Index transform_length(Index digits)
     for (const int times : {9, 10, 12, 15})
         if (digits <= times * sixteenth) return times * sixteenth;
     return 16 * sixteenth;
+}
+
+/// Making a plan takes as long as two transforms. There are few lengths, so each plan is made once and kept: 25 MB for
+/// all of them.
+const Plan<double>* plan_for(Index length)
+{
+    // Every length is a number of four bits times a power of two.
+    static std::atomic<const Plan<double>*> plans[20][8];
+    const int bits = std::bit_width(static_cast<std::uint64_t>(length));
+    std::atomic<const Plan<double>*>& kept = plans[bits][length >> (bits - 4) & 7];
+    const Plan<double>* plan = kept;
+    if (plan) return plan;
+
+    std::unique_ptr<Plan<double>> made;
+    if (Plan<double>::commit(made, dft::Data::real, length, dft::ScaleKind::backward) != dft::success) return nullptr;
+    // Another thread may have been faster.
+    return kept.compare_exchange_strong(plan, made.get()) ? made.release() : plan;
 }
 
 void cut(double* digits, Index length, const Limb* u, Index n)
@@ -95,13 +112,13 @@ void multiply_parts(double* a, const double* b, Index parts)
 
 bool multiply_by_transform(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
 {
-    const bool is_square = u == v && un == vn;
     const Index n = un + vn;
-    if (std::min(un, vn) < (is_square ? squares_from : products_from) || n > transform_to) return false;
+    if (std::min(un, vn) < transform_from || n > transform_to) return false;
 
     const Index length = transform_length(n * digits_of_limb), room = length + 2;
-    std::unique_ptr<Plan<double>> plan;
-    if (Plan<double>::commit(plan, dft::Data::real, length, dft::ScaleKind::backward) != dft::success) return false;
+    const Plan<double>* const plan = plan_for(length);
+    if (!plan) return false;
+    const bool is_square = u == v && un == vn;
     const WorkBuffer digits((is_square ? 1 : 2) * room * sizeof(double)), work(plan->work_bytes());
     if (!digits) return false;
     const auto transform = [&](Direction direction, double* x) {

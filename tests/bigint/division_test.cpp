@@ -102,6 +102,13 @@ TEST(Division, LongNumbers)
         }
         ASSERT_EQ(result(zyn_gmp___gmpz_divexact, n * d, d), n);
     }
+
+    // A quotient of one limb, and a remainder that agrees with the long divisor in its top limb
+    Z d(1), r(1);
+    zyn_gmp___gmpz_mul_2exp(&d, &d, 39 * 64 + 1);
+    zyn_gmp___gmpz_mul_2exp(&r, &r, 38 * 64 + 1);
+    d = d - 1, r = d - r;
+    EXPECT_EQ(result(zyn_gmp___gmpz_tdiv_r, d * 4 + r, d), r);
 }
 
 TEST(Division, DivisibilityAndRemainders)

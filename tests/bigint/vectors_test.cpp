@@ -80,11 +80,11 @@ TEST(LimbVectors, LongProducts)
 TEST(LimbVectors, ProductsWithoutWorkMemory)
 {
     std::mt19937_64 random(2);
-    const Limbs u = some_limbs(random, 900), v = some_limbs(random, 300);
-    Limbs r(1200), square(600);
+    const Limbs u = some_limbs(random, 900), v = some_limbs(random, 150);
+    Limbs r(1050), square(300);
     zyn_gmp___gmp_set_memory_functions([](std::uint64_t) -> void* { return nullptr; }, nullptr, nullptr);
-    zyn_gmp___gmpn_mul(r.data(), u.data(), 900, v.data(), 300);
-    zyn_gmp___gmpn_mul_n(square.data(), v.data(), v.data(), 300);
+    zyn_gmp___gmpn_mul(r.data(), u.data(), 900, v.data(), 150);
+    zyn_gmp___gmpn_mul_n(square.data(), v.data(), v.data(), 150);
     zyn_gmp___gmp_set_memory_functions(nullptr, nullptr, nullptr);
     EXPECT_EQ(r, product(u, v));
     EXPECT_EQ(square, product(v, v));
