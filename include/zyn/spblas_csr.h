@@ -96,7 +96,7 @@ extern "C" {
     C(csr0cd_nc__mmout_seq) C(csr1cd_nf__mmout_seq)
 
 /* y := the solution x of op(A) x = y, or of op(A) x = alpha y for diagonal matrices. No other solve uses alpha. A row
-   that ends before its diagonal entry divides by 0. */
+   without a diagonal entry divides by 0. */
 #define ZYN_CSR_SV_ARGUMENTS(p, Int) (const Int* m, const zyn_##p* alpha, ZYN_CSR_ARRAYS(p, Int), zyn_##p* y)
 #define ZYN_CSR_SV(A, C)                                                                            \
     A(csr0nd_nc__svout_seq) A(csr1nd_nf__svout_seq)                                                 \

@@ -9,10 +9,14 @@
 
 namespace zyn::spblas {
 
+/// How many elements fill a register.
+template <class T>
+inline constexpr Index elements = 16 / sizeof(T);
+
 /// Neighbouring columns of one row, side by side in registers.
 template <class T, int registers>
 struct Block {
-    static constexpr Index columns = 16 * registers / sizeof(T);
+    static constexpr Index columns = registers * elements<T>;
     Lanes<Real<T>> part[registers];
 
     /// The block whose register r is operation(r).
@@ -53,6 +57,50 @@ inline constexpr Index width<Block<T, registers>> = Block<T, registers>::columns
 template <class T>
 using Single = std::conditional_t<sizeof(T) == 16, Block<T, 1>, T>;
 
+/// The register with the lanes element(0), element(1), ...
+template <class R, class Element>
+Lanes<R> collect(Element element)
+{
+    if constexpr (lanes<R> == 2)
+        return Lanes<R>{element(0), element(1)};
+    else
+        return Lanes<R>{element(0), element(1), element(2), element(3)};
+}
+
+/// Carries an element of T between memory and a register. By way of an array the register has to wait for its parts:
+/// products by columns take two to seven times as long in single precision.
+template <class T>
+using Carrier = std::conditional_t<sizeof(T) == 4, float, double>;
+
+/// A register of elements that lie ld apart.
+template <class T>
+Lanes<Real<T>> load_apart(const T* p, Index ld)
+{
+    if constexpr (sizeof(T) == 16)
+        return load(&p->re);
+    else
+        return Lanes<Real<T>>(collect<Carrier<T>>([&](int k) {
+            Carrier<T> element;
+            std::memcpy(&element, p + k * ld, sizeof element);
+            return element;
+        }));
+}
+
+template <class T>
+void store_apart(T* p, Index ld, Lanes<Real<T>> v)
+{
+    if constexpr (sizeof(T) == 16) {
+        store(&p->re, v);
+    } else {
+        const auto carriers = Lanes<Carrier<T>>(v);
+#pragma GCC unroll 4
+        for (int k = 0; k < elements<T>; ++k) {
+            const Carrier<T> element = carriers[k];
+            std::memcpy(p + k * ld, &element, sizeof element);
+        }
+    }
+}
+
 /// Columns of a dense matrix, T or a block of them. Rows count from 0.
 template <class V, bool row_major, class T>
 struct Columns {
@@ -64,17 +112,12 @@ struct Columns {
         const T* p = place(row);
         if constexpr (std::is_same_v<V, std::remove_const_t<T>>) {
             return *p;
-        } else {
+        } else if constexpr (row_major) {
             V v;
-            if constexpr (row_major) {
-                std::memcpy(&v, p, sizeof v);
-            } else {
-                std::remove_const_t<T> elements[width<V>];
-#pragma GCC unroll 8
-                for (Index j = 0; j < width<V>; ++j) elements[j] = p[j * ld];
-                std::memcpy(&v, elements, sizeof v);
-            }
+            std::memcpy(&v, p, sizeof v);
             return v;
+        } else {
+            return V::each([&](int r) { return load_apart(p + r * elements<T> * ld, ld); });
         }
     }
 
@@ -86,10 +129,8 @@ struct Columns {
         } else if constexpr (row_major) {
             std::memcpy(p, &v, sizeof v);
         } else {
-            T elements[width<V>];
-            std::memcpy(elements, &v, sizeof v);
-#pragma GCC unroll 8
-            for (Index j = 0; j < width<V>; ++j) p[j * ld] = elements[j];
+#pragma GCC unroll 4
+            for (int r = 0; r < width<V> / elements<T>; ++r) store_apart(p + r * elements<T> * ld, ld, v.part[r]);
         }
     }
 

@@ -113,6 +113,10 @@ TEST(CsrSolves, DivideAsLaidDown)
     EXPECT_EQ(column(zyn_spblas_dcsr0ntlnc__smout_par, 49.0, 49.0), 49 * (1 / 49.0));
     EXPECT_EQ(column(zyn_spblas_dcsr0ntunc__smout_par, 49.0, 49.0), 49 * (1 / 49.0));
     EXPECT_EQ(column(zyn_spblas_dcsr0ttlnc__smout_par, 49.0, 49.0), 1);
+    // A quotient halfway between two floats becomes the even one.
+    EXPECT_EQ(vector(zyn_spblas_ccsr0ntlnc__svout_seq, zyn_c{15, -13}, {696563392, 7256506}).re, 26279484);
+    // 1 / (-0 + i) = -0 - i
+    EXPECT_TRUE(std::signbit(column(zyn_spblas_ccsr0ntlnc__smout_par, zyn_c{-0.f, 1}, zyn_c{1, -0.f}).re));
     const double alpha = 1, ten = 10;
     double y = 3;  // (alpha / d) y
     zyn_spblas_dcsr0nd_nc__svout_seq(&one, &alpha, &ten, columns, zero_start, &one, &y);

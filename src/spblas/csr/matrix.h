@@ -3,8 +3,7 @@
 
 #include <type_traits>
 
-#include "base/lanes.h"
-#include "base/scalar.h"
+#include "spblas/dense.h"
 
 namespace zyn::spblas {
 
@@ -56,16 +55,6 @@ struct Csr {
     }
 };
 
-/// The elements of x that meet the entries from p on.
-template <class T, class Int, class X>
-Lanes<T> gather(const Csr<T, Int>& a, Index p, X x)
-{
-    if constexpr (lanes<T> == 2)
-        return Lanes<T>{x[a.column(p)], x[a.column(p + 1)]};
-    else
-        return Lanes<T>{x[a.column(p)], x[a.column(p + 1)], x[a.column(p + 2)], x[a.column(p + 3)]};
-}
-
 /// The sum of a_ij x_j over the entries of a row, for a column of x or a block of them. Four partial sums take the
 /// entries in turn and meet as ((0 + 1) + 2) + 3; up to three entries that are left over come on top, one by one.
 template <bool conjugate, class T, class Int, class X>
@@ -80,7 +69,8 @@ template <bool conjugate, class T, class Int, class X>
         for (; row.end - p >= 4; p += 4)
 #pragma GCC unroll 2
             for (int r = 0; r < registers; ++r)
-                sum[r] += load(a.values + p + r * lanes<T>) * gather(a, p + r * lanes<T>, x);
+                sum[r] += load(a.values + p + r * lanes<T>) *
+                          collect<T>([&](int k) { return x[a.column(p + r * lanes<T> + k)]; });
 #pragma GCC unroll 4
         for (int k = 0; k < 4; ++k) partial[k] = sum[k / lanes<T>][k % lanes<T>];
     } else {

@@ -1,6 +1,6 @@
 // Triangular and diagonal systems, solved in place for one vector or for many columns. Each row is split where its
-// diagonal entry lies or would lie; a row without one divides by 0. The values of entries outside the triangle are never
-// used.
+// diagonal entry lies or would lie; a row without one divides by 0. The values of entries outside the triangle are
+// never used.
 //
 //     rows         y_i := (y_i - Σ a_ij y_j) / a_ii
 //     transposed   y_i := y_i / a_ii, then y_j -= a_ij y_i
@@ -57,15 +57,24 @@ Block<T, registers> each(Block<T, registers> block, Operation operation)
     return block;
 }
 
+/// 1/d as the lower solves take it; its zeros and last bits may differ from those of a quotient.
+inline zyn_c reciprocal(zyn_c d)
+{
+    const double re = d.re, im = d.im, inverse = 1 / (re * re + im * im);
+    return {static_cast<float>(re * inverse), static_cast<float>(0 - im * inverse)};
+}
+
 /// Divides by d. With many columns they all take the same 1/d.
 template <class T, bool many>
 struct Divisor {
     T d, inverse;
 
-    explicit Divisor(T d) : d(d)
+    explicit Divisor(T d, bool lower = false) : d(d)
     {
         if constexpr (!many)
             inverse = {};
+        else if constexpr (std::is_same_v<T, zyn_c>)
+            inverse = lower ? reciprocal(d) : quotient(T{1, 0}, d);
         else if constexpr (Complex<T>)
             inverse = quotient(T{1, 0}, d);
         else
@@ -79,8 +88,6 @@ struct Divisor {
             return each(x, [this](T x) { return quotient(x, d); });
         else if constexpr (lower && std::is_same_v<T, zyn_z>)  // 1/d may leave the range where x/d doesn't
             return each(x, [this](T x) { return moderate(x) && moderate(d) ? inverse * x : quotient(x, d); });
-        else if constexpr (lower && std::is_same_v<T, zyn_c>)  // no -0
-            return T{inverse.re, inverse.im + 0} * x;
         else
             return inverse * x;
     }
@@ -136,7 +143,7 @@ template <bool conjugate, bool unit, bool row_major, class Span, class T, class 
         const Index p = first_not_left(a, row, i);
         const T divisor = unit ? T{} : diagonal<conjugate>(a, row, p, i);
         row.end = p;
-        return Equation<T, Int, many>{i, row, Divisor<T, many>(divisor)};
+        return Equation<T, Int, many>{i, row, Divisor<T, many>(divisor, true)};
     };
     const auto step = [&](Index i, auto equation, auto y) {
         std::remove_cvref_t<decltype(y[i])> sum = {};
