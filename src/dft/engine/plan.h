@@ -56,6 +56,10 @@ public:
     /// n real numbers forward into half their spectrum, and back from it.
     Status real(Direction direction, PackedOrder order, const T* in, T* out, void* work = nullptr) const;
 
+    // A plan's memory comes from where that of its tables does.
+    static void* operator new(std::size_t) { return TableAllocator<Plan>().allocate(1); }
+    static void operator delete(void* plan) { serv_aligned_free32(plan); }
+
 private:
     Plan(Data data, Index n, ScaleKind scale);
     Method<T> choose(bool scaled);

@@ -150,6 +150,9 @@ inline Values<T, 4> real_inverse_4(const HalfSpectrum<T, 4>& x)
     return {a + c, b - d, a - c, b + d};
 }
 
+// Lengths 8 and 16 assign their results one by one. gcc sends a braced list that takes over complex numbers through
+// memory: length 8 took five times as long.
+
 template <class T>
 inline HalfSpectrum<T, 8> real_transform_8(const Values<T, 8>& x)
 {
@@ -157,7 +160,10 @@ inline HalfSpectrum<T, 8> real_transform_8(const Values<T, 8>& x)
     const T b0 = x[0] - x[4], b1 = x[1] - x[5], b2 = x[2] - x[6], b3 = x[3] - x[7];
     const auto even = real_transform_4<T>({x[0] + x[4], x[1] + x[5], x[2] + x[6], x[3] + x[7]});
     const T u = r * (b1 - b3), v = r * (b1 + b3);
-    return {even[0], {b0 + u, -v - b2}, even[1], {b0 - u, b2 - v}, even[2]};
+    HalfSpectrum<T, 8> y;
+    y[0] = even[0], y[2] = even[1], y[4] = even[2];
+    y[1] = {b0 + u, -v - b2}, y[3] = {b0 - u, b2 - v};
+    return y;
 }
 
 /// The inverse transform of X and conj(X) at odd places alone, of length 8 in steps of 2: what X[k] and X[4-k] give.
@@ -188,9 +194,11 @@ inline HalfSpectrum<T, 16> real_transform_16(const Values<T, 16>& x)
     const auto second = transform_4<Split<T>>(
         {rows[0][1], rotate<16>(rows[1][1], 1), rotate<8>(rows[2][1], 1), rotate<16>(rows[3][1], 3)});
     const T p = rows[0][2].re, q = rows[2][2].re, u = r * rows[1][2].re, v = r * rows[3][2].re;
-    return {first[0], second[0], {p + (u - v), -(u + v) - q}, conj(second[3]),
-            first[1], second[1], {p - (u - v), q - (u + v)},  conj(second[2]),
-            first[2]};
+    HalfSpectrum<T, 16> y;
+    y[0] = first[0], y[4] = first[1], y[8] = first[2];
+    y[1] = second[0], y[5] = second[1], y[7] = conj(second[2]), y[3] = conj(second[3]);
+    y[2] = {p + (u - v), -(u + v) - q}, y[6] = {p - (u - v), q - (u + v)};
+    return y;
 }
 
 template <class T>

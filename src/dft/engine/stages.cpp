@@ -11,11 +11,11 @@ namespace {
 /// Fours, one two in front of them, then odd primes, the largest last. Empty when a prime is too large for its O(n · p)
 /// to pay, or when there is only one factor.
 template <class T>
-std::vector<int> factors(Index n)
+Table<int> factors(Index n)
 {
     constexpr int largest_divisor = sizeof(T) == 8 ? 90 : 50;
     const bool even = n % (sizeof(T) == 8 ? 2 : 4) == 0;
-    std::vector<int> found;
+    Table<int> found;
     for (; n % 4 == 0; n /= 4) found.push_back(4);
     if (n % 2 == 0) {
         found.insert(found.begin(), 2);
@@ -34,7 +34,7 @@ std::vector<int> factors(Index n)
 }
 
 template <class T>
-Stages<T> stages_of(Index n, const std::vector<int>& factors, const Table<ComplexOf<T>>& roots)
+Stages<T> stages_of(Index n, const Table<int>& factors, const Table<ComplexOf<T>>& roots)
 {
     Stages<T> all;
     all.n = n;
@@ -59,7 +59,7 @@ Stages<T> natural_stages(Index n, const Table<ComplexOf<T>>& roots)
 {
     // A leading 2 or 4 takes in the next 4. The power of two goes last, where it needs no rotations and lines up the
     // columns of all other stages with the lanes of the registers.
-    std::vector<int> radices = factors<T>(n);
+    Table<int> radices = factors<T>(n);
     if (radices[1] == 4) {
         radices[1] *= radices[0];
         radices.erase(radices.begin());
@@ -108,7 +108,7 @@ Stages<T> natural_stages(Index n, const Table<ComplexOf<T>>& roots)
 template <class T>
 Stages<T> scrambled_stages(Index n, const Table<ComplexOf<T>>& roots)
 {
-    std::vector<int> radices = factors<T>(n);
+    Table<int> radices = factors<T>(n);
     std::reverse(radices.begin(), radices.end());
     Stages<T> all = stages_of<T>(n, radices, roots);
     Table<Index> frequencies = {0};  // the known digits of the frequency, for each group of a stage

@@ -26,7 +26,7 @@ struct Stages {
 
     Index n = 0;
     Index work_bytes = 0;
-    std::vector<Stage<T>> stages;
+    Table<Stage<T>> stages;
     Table<Index> starts;  // where the last stage's transforms begin in the input of one sweep; natural order only
 
     const Stage<T>& operator[](std::size_t level) const { return stages[level]; }
