@@ -55,7 +55,7 @@ void time_real(const std::string& name)
 
 int main()
 {
-    for (const Index n : {2,  3,  4,  5,  6,  7,  8,  9,  10, 12, 13, 15, 16, 20, 23,  24,  25,  30,  31,  32,
+    for (const Index n : {2,  3,  4,  5,  6,  7,  8,  9,  10, 12, 13, 15, 16, 20, 23, 24,  25,  30,  31,  32,
                           36, 40, 45, 47, 48, 49, 50, 53, 54, 56, 59, 60, 61, 63, 64, 128, 256, 512, 1024}) {
         Line<double> line(Data::complex, n, complex_kernels<double>(n));
         line.time("complex ", 5.0 * n * std::log2(n),

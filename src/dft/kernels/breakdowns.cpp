@@ -5,7 +5,6 @@
 #include <new>
 
 #include "dft/kernels/columns.h"
-#include "dft/kernels/complex_line.h"
 #include "dft/kernels/kernels.h"
 #include "dft/kernels/plan_status.h"
 #include "dft/lines/fields.h"
@@ -36,71 +35,61 @@ void take_over(const Breakdown* self, Record* d)
     d->breakdown = self;
 }
 
-/// The entries for data in place and for two arrays, forward and backward.
-struct Entries {
-    zyn_dft_compute *in_place[2], *out[2];
-
-    void install(Record* d) const
-    {
-        const auto& entries = d->placement == ZYN_DFT_IN_PLACE ? in_place : out;
-        d->compute_forward = entries[0];
-        d->compute_backward = entries[1];
-        d->status = ZYN_DFT_COMMITTED;
-    }
-};
-
-/// Compute is a template over the direction whose run(d, in, out) does the work.
-template <template <Direction> class Compute>
-constexpr Entries entries_of{
-    {[](Record* d, void* in, void*, void*, void*) { return Compute<Direction::forward>::run(d, in, in); },
-     [](Record* d, void* in, void*, void*, void*) { return Compute<Direction::backward>::run(d, in, in); }},
-    {[](Record* d, void* in, void* out, void*, void*) { return Compute<Direction::forward>::run(d, in, out); },
-     [](Record* d, void* in, void* out, void*, void*) { return Compute<Direction::backward>::run(d, in, out); }}};
-
-// Tables of lengths.
+template <class Way, Direction direction, bool in_place>
+int32_t compute(Record* d, void* in, void* out, void*, void*)
+{
+    return Way::template run<direction>(d, in, in_place ? in : out);
+}
+template <class Way>
+void install(Record* d)
+{
+    constexpr auto forward = Direction::forward, backward = Direction::backward;
+    const bool in_place = d->placement == ZYN_DFT_IN_PLACE;
+    d->compute_forward = in_place ? compute<Way, forward, true> : compute<Way, forward, false>;
+    d->compute_backward = in_place ? compute<Way, backward, true> : compute<Way, backward, false>;
+    d->status = ZYN_DFT_COMMITTED;
+}
 
 struct Length {
     Index n;
-    Entries entries;
+    void (*install)(Record*);
 };
 
-/// The kernels of complex doubles.
+/// A kernel for complex doubles.
 template <int n>
 struct Kernel {
+    static constexpr Length length{n, install<Kernel>};
+
     template <Direction direction>
-    struct Compute {
-        static int32_t run(const Record* d, const void* in, void* out)
-        {
-            return (direction == Direction::forward ? ComplexLine<n>::forward : ComplexLine<n>::backward)(in, out, d,
-                                                                                                          nullptr);
-        }
-    };
-    static constexpr Length length{n, entries_of<Compute>};
+    static int32_t run(const Record* d, const void* in, void* out)
+    {
+        static const KernelPair kernels = complex_kernels<double>(n);
+        return (direction == Direction::forward ? kernels.forward : kernels.backward)(in, out, d, nullptr);
+    }
 };
 
 /// a·b values, V at a time.
 template <class V, int a, int b = 1>
 struct Columns {
+    static constexpr Length length{a * b, install<Columns>};
+
     template <Direction direction>
-    struct Compute {
-        static int32_t run(const Record*, const void* in, void* out)
-        {
-            transform_columns<V, direction, a, b>(static_cast<const Scalar<V>*>(in), static_cast<Scalar<V>*>(out));
-            return ZYN_DFT_SUCCESS;
-        }
-    };
-    static constexpr Length length{a * b, entries_of<Compute>};
+    static int32_t run(const Record*, const void* in, void* out)
+    {
+        transform_columns<V, direction, a, b>(static_cast<const Scalar<V>*>(in), static_cast<Scalar<V>*>(out));
+        return ZYN_DFT_SUCCESS;
+    }
 };
 
 template <class T>
-constexpr Length register_lengths[5];
-template <>
-constexpr Length register_lengths<double>[] = {Kernel<8>::length, Kernel<16>::length, Kernel<32>::length,
-                                               Kernel<64>::length, Kernel<128>::length};
-template <>
-constexpr Length register_lengths<float>[] = {Columns<Register<float>, 4, 4>::length,
-                                              Columns<Register<float>, 8, 4>::length,
-                                              Columns<Register<float>, 8, 8>::length};
+constexpr auto register_lengths = [] {
+    if constexpr (sizeof(T) == 8)
+        return std::array{Kernel<8>::length, Kernel<16>::length, Kernel<32>::length, Kernel<64>::length,
+                          Kernel<128>::length};
+    else
+        return std::array{Columns<Register<T>, 4, 4>::length, Columns<Register<T>, 8, 4>::length,
+                          Columns<Register<T>, 8, 8>::length};
+}();
 template <class T>
 constexpr Length number_lengths[] = {Columns<T, 2>::length,    Columns<T, 4>::length,    Columns<T, 8>::length,
                                      Columns<T, 4, 4>::length, Columns<T, 8, 4>::length, Columns<T, 8, 8>::length};
@@ -114,47 +103,24 @@ const Length* find(Index n)
 }
 
 template <class T, const auto& lengths>
-constexpr Breakdown by_length{
-    [](const Breakdown*, Record* d) {
+struct ByLength {
+    static double estimate(const Breakdown*, Record* d)
+    {
         const bool scaled = d->*Fields<T>::scale[0] != 1 || d->*Fields<T>::scale[1] != 1;
-        return double(is_plain<T>(d) && !scaled && find<lengths>(d->length));
-    },
-    [](const Breakdown* self, Record* d) -> int32_t {
+        return is_plain<T>(d) && !scaled && find<lengths>(d->length);
+    }
+    static int32_t commit(const Breakdown* self, Record* d)
+    {
         take_over(self, d);
         const Length* length = find<lengths>(d->length);
         if (!length) return ZYN_DFT_BREAKDOWN_REFUSED;
-        length->entries.install(d);
+        length->install(d);
         return ZYN_DFT_SUCCESS;
-    },
-    [](const Breakdown*, Record*) -> int32_t { return ZYN_DFT_SUCCESS; }, nullptr};
-
-// Plans.
+    }
+    static int32_t release(const Breakdown*, Record*) { return ZYN_DFT_SUCCESS; }
+};
 
 constexpr Index longest_planned = 4096, largest_workspace = 2048;
-
-template <class T>
-struct Planned {
-    std::unique_ptr<Plan<T>> plan;
-    Index n;
-    ScaleKind scale;
-
-    static Planned* of(const Record* d) { return static_cast<Planned*>(d->breakdown_state); }
-    static void release(Record* d)
-    {
-        delete of(d);
-        d->breakdown_state = nullptr;
-    }
-
-    template <Direction direction>
-    struct Compute {
-        static int32_t run(const Record* d, const void* in, void* out)
-        {
-            alignas(32) char work[largest_workspace];
-            return status_of_plan(
-                of(d)->plan->complex(direction, static_cast<const T*>(in), static_cast<T*>(out), work));
-        }
-    };
-};
 
 /// How a plan scales as the descriptor wants it, if it can.
 template <class T>
@@ -170,40 +136,56 @@ std::optional<ScaleKind> scale_kind(const Record* d)
     return {};
 }
 
+/// The plan stays with the descriptor until another length or scale is committed.
 template <class T>
-int32_t commit_plan(Record* d)
-{
-    using State = Planned<T>;
-    const ScaleKind scale = scale_kind<T>(d).value_or(ScaleKind::none);
-    if (State* state = State::of(d); state && state->n == d->length && state->scale == scale) return ZYN_DFT_SUCCESS;
-    State::release(d);
+struct ByPlan {
     std::unique_ptr<Plan<T>> plan;
-    if (const Status status = Plan<T>::commit(plan, Data::complex, d->length, scale)) return status_of_plan(status);
-    if (plan->work_bytes() > largest_workspace) return ZYN_DFT_BREAKDOWN_REFUSED;
-    d->breakdown_state = new (std::nothrow) State{std::move(plan), d->length, scale};
-    return d->breakdown_state ? ZYN_DFT_SUCCESS : ZYN_DFT_NO_MEMORY;
-}
+    Index n;
+    ScaleKind scale;
 
-template <class T>
-constexpr Breakdown by_plan{
-    [](const Breakdown*, Record* d) {
-        return double(is_plain<T>(d) && d->length >= 1 && d->length <= longest_planned && scale_kind<T>(d));
-    },
-    [](const Breakdown* self, Record* d) -> int32_t {
+    static ByPlan* of(const Record* d) { return static_cast<ByPlan*>(d->breakdown_state); }
+
+    static double estimate(const Breakdown*, Record* d)
+    {
+        return is_plain<T>(d) && d->length >= 1 && d->length <= longest_planned && scale_kind<T>(d);
+    }
+    static int32_t commit(const Breakdown* self, Record* d)
+    {
         take_over(self, d);
-        if (const int32_t status = commit_plan<T>(d)) return status;
-        entries_of<Planned<T>::template Compute>.install(d);
+        const ScaleKind scale = scale_kind<T>(d).value_or(ScaleKind::none);
+        if (!of(d) || of(d)->n != d->length || of(d)->scale != scale) {
+            release(self, d);
+            std::unique_ptr<Plan<T>> plan;
+            if (const Status status = Plan<T>::commit(plan, Data::complex, d->length, scale))
+                return status_of_plan(status);
+            if (plan->work_bytes() > largest_workspace) return ZYN_DFT_BREAKDOWN_REFUSED;
+            d->breakdown_state = new (std::nothrow) ByPlan{std::move(plan), d->length, scale};
+            if (!d->breakdown_state) return ZYN_DFT_NO_MEMORY;
+        }
+        install<ByPlan>(d);
         return ZYN_DFT_SUCCESS;
-    },
-    [](const Breakdown*, Record* d) -> int32_t {
-        Planned<T>::release(d);
+    }
+    static int32_t release(const Breakdown*, Record* d)
+    {
+        delete of(d);
+        d->breakdown_state = nullptr;
         return ZYN_DFT_SUCCESS;
-    },
-    nullptr};
+    }
+
+    template <Direction direction>
+    static int32_t run(const Record* d, const void* in, void* out)
+    {
+        alignas(32) char work[largest_workspace];
+        return status_of_plan(of(d)->plan->complex(direction, static_cast<const T*>(in), static_cast<T*>(out), work));
+    }
+};
+
+template <class Way>
+constexpr Breakdown breakdown{Way::estimate, Way::commit, Way::release, nullptr};
 
 template <class T>
-constexpr const Breakdown* breakdowns[] = {&by_length<T, register_lengths<T>>, &by_length<T, number_lengths<T>>,
-                                           &by_plan<T>, nullptr};
+constexpr const Breakdown* breakdowns[] = {&breakdown<ByLength<T, register_lengths<T>>>,
+                                           &breakdown<ByLength<T, number_lengths<T>>>, &breakdown<ByPlan<T>>, nullptr};
 
 }  // namespace
 

@@ -1,64 +1,55 @@
 // The kernels for complex data, by length.
-#include <algorithm>
-#include <utility>
-
 #include "dft/engine/butterflies.h"
-#include "dft/kernels/complex_line.h"
-#include "dft/kernels/kernels.h"
+#include "dft/kernels/complex_lines.h"
 #include "dft/kernels/plan_status.h"
 #include "dft/lines/fields.h"
 
 namespace zyn::dft {
 namespace {
 
-int32_t run_plan(Direction direction, const double* in, double* out, const zyn_dft_record* dimension, void* work)
+int32_t run_plan(Direction direction, const void* in, void* out, const zyn_dft_record* dimension, void* work)
 {
     const auto plan = static_cast<const Plan<double>*>(dimension->plan_z);
-    return status_of_plan(plan->complex(direction, in, out, work));
+    return status_of_plan(plan->complex(direction, static_cast<const double*>(in), static_cast<double*>(out), work));
 }
 
-void scale(double* x, const zyn_dft_record* dimension, double factor)
+void scale(void* out, const zyn_dft_record* dimension, double factor)
 {
+    const auto x = static_cast<double*>(out);
     if (factor != 1)
         for (Index i = 0; i < 2 * dimension->length; ++i) x[i] *= factor;
 }
 
-template <Direction direction>
-int32_t planned(const void* in, void* out, const zyn_dft_record* dimension, void* work)
-{
-    const auto to = static_cast<double*>(out);
-    const int32_t status = run_plan(direction, static_cast<const double*>(in), to, dimension, work);
-    scale(to, dimension, dimension->*Fields<double>::scale[at(direction)]);
-    return status;
-}
-
-// Where callers compare the two directions bit by bit, the backward transform is the forward one, with the data in the
-// order 0, n-1, n-2, …, 1: those of length 256 before it, those of length 512 behind it.
-
+/// In the order 0, n-1, n-2, …, 1. The arrays may be one.
 template <int n>
-void reverse(const double* in, double* out)
+void reverse(const void* in, void* out)
 {
-    store(out, load(in));
-    for (int i = 1; i < n; ++i) store(out + 2 * i, load(in + 2 * (n - i)));
+    const auto from = static_cast<const double*>(in);
+    const auto to = static_cast<double*>(out);
+    store(to, load(from));
+    for (int i = 1; i <= n / 2; ++i) {
+        const auto a = load(from + 2 * i), b = load(from + 2 * (n - i));
+        store(to + 2 * i, b);
+        store(to + 2 * (n - i), a);
+    }
 }
+
+// Where callers compare the two directions bit by bit, the backward transform is the forward one of reversed data (256)
+// or the forward one reversed (512).
 
 int32_t backward_256(const void* in, void* out, const zyn_dft_record* dimension, void* work)
 {
-    alignas(16) double reversed[2 * 256];
-    const auto to = static_cast<double*>(out);
-    reverse<256>(static_cast<const double*>(in), reversed);
-    const int32_t status = run_plan(Direction::forward, reversed, to, dimension, work);
-    scale(to, dimension, dimension->backward_scale_d);
+    reverse<256>(in, out);
+    const int32_t status = run_plan(Direction::forward, out, out, dimension, work);
+    scale(out, dimension, dimension->backward_scale_d);
     return status;
 }
 
 int32_t backward_512(const void* in, void* out, const zyn_dft_record* dimension, void* work)
 {
-    alignas(16) double spectrum[2 * 512];
-    const auto to = static_cast<double*>(out);
-    const int32_t status = run_plan(Direction::forward, static_cast<const double*>(in), spectrum, dimension, work);
-    reverse<512>(spectrum, to);
-    scale(to, dimension, dimension->backward_scale_d);
+    const int32_t status = run_plan(Direction::forward, in, out, dimension, work);
+    reverse<512>(out, out);
+    scale(out, dimension, dimension->backward_scale_d);
     return status;
 }
 
@@ -75,33 +66,31 @@ int32_t short_line(const void* in, void* out, const zyn_dft_record* dimension, v
 template <int n>
 constexpr KernelPair short_lines{short_line<n, Direction::forward>, short_line<n, Direction::backward>};
 
-template <int n>
-constexpr KernelPair complex_lines{ComplexLine<n>::forward, ComplexLine<n>::backward};
-
-constexpr auto up_to_64 = []<int... i>(std::integer_sequence<int, i...>)
-{
-    return std::array<KernelPair, 65>{KernelPair{}, KernelPair{}, complex_lines<i + 2>...};
-}
-(std::make_integer_sequence<int, 63>());
-
 }  // namespace
 
 int32_t planned_forward(const void* in, void* out, const zyn_dft_record* dimension, void* work)
 {
-    return planned<Direction::forward>(in, out, dimension, work);
+    const int32_t status = run_plan(Direction::forward, in, out, dimension, work);
+    scale(out, dimension, dimension->forward_scale_d);
+    return status;
 }
 int32_t planned_backward(const void* in, void* out, const zyn_dft_record* dimension, void* work)
 {
-    return planned<Direction::backward>(in, out, dimension, work);
+    const int32_t status = run_plan(Direction::backward, in, out, dimension, work);
+    scale(out, dimension, dimension->backward_scale_d);
+    return status;
 }
 
 template <>
 KernelPair complex_kernels<double>(Index n)
 {
-    if (n >= 0 && n <= 64) return up_to_64[n];
+    if (n < 2) return {};
+    if (n <= 43) return complex_lines<2, 43>(n);
+    if (n <= 57) return complex_lines<44, 57>(n);
+    if (n <= 64) return complex_lines<58, 64>(n);
     switch (n) {
         case 128:
-            return complex_lines<128>;
+            return complex_lines<128, 128>(n);
         case 256:
             return {planned_forward, backward_256};
         case 512:

@@ -2,6 +2,10 @@
 #pragma once
 
 #include <array>
+#include <bit>
+#include <cstdint>
+
+#include "dft/engine/angles.h"
 
 namespace zyn::dft {
 
@@ -17,64 +21,26 @@ constexpr long double cosine(int k, int n)
 }
 constexpr long double sine(int k, int n) { return cosine(4 * k - n, 4 * n); }
 
-/// The same as it enters rotations. For powers of two results depend on every digit: six of these values lie one unit
-/// beside the nearest double.
+/// The same as it enters rotations. Callers compare every digit of the powers of two, where six of the cosines lie one
+/// unit beside the nearest double.
 constexpr double stored_cosine(int k, int n)
 {
-    constexpr double of_128[] = {1,
-                                 0.9987954562051724,
-                                 0.9951847266721969,
-                                 0.989176509964781,
-                                 0.9807852804032304,
-                                 0.970031253194544,
-                                 0.9569403357322088,
-                                 0.9415440651830208,
-                                 0.9238795325112867,
-                                 0.9039892931234433,
-                                 0.881921264348355,
-                                 0.8577286100002721,
-                                 0.8314696123025452,
-                                 0.8032075314806449,
-                                 0.773010453362737,
-                                 0.7409511253549592,
-                                 0.7071067811865476,
-                                 0.6715589548470183,
-                                 0.6343932841636455,
-                                 0.5956993044924334,
-                                 0.5555702330196022,
-                                 0.5141027441932217,
-                                 0.47139673682599764,
-                                 0.4275550934302821,
-                                 0.3826834323650898,
-                                 0.33688985339222005,
-                                 0.29028467725446233,
-                                 0.24298017990326387,
-                                 0.19509032201612825,
-                                 0.14673047445536175,
-                                 0.0980171403295606,
-                                 0.049067674327418015,
-                                 0};
-    if (128 % n) return static_cast<double>(cosine(k, n));
-    k = k * (128 / n) % 128;
-    if (k > 64) k = 128 - k;
-    return k > 32 ? -of_128[64 - k] : of_128[k];
+    const double nearest = static_cast<double>(cosine(k, n));
+    if (128 % n) return nearest;
+    const int of_128 = k * (128 / n) % 64, at = of_128 > 32 ? 64 - of_128 : of_128;  // the magnitude's
+    const int units = at == 15 ? 1 : at == 17 || at == 21 || (at >= 26 && at <= 28) ? -1 : 0;
+    return std::bit_cast<double>(std::bit_cast<std::int64_t>(nearest) + units);
 }
 constexpr double stored_sine(int k, int n)
 {
     return 128 % n ? static_cast<double>(sine(k, n)) : stored_cosine(k * (128 / n) + 96, 128);
 }
 
-
 /// The angles 2πk / n, k < n. A table, so that they are constants wherever k is one.
-template <class T>
-struct Rotation {
-    T cos, sin;
-};
 template <int n, class T = double>
-inline constexpr std::array<Rotation<T>, n> rotations = [] {
-    std::array<Rotation<T>, n> all = {};
-    for (int k = 0; k < n; ++k)
-        all[k] = {static_cast<T>(stored_cosine(k, n)), static_cast<T>(stored_sine(k, n))};
+inline constexpr std::array<Angle<T>, n> rotations = [] {
+    std::array<Angle<T>, n> all = {};
+    for (int k = 0; k < n; ++k) all[k] = {static_cast<T>(stored_cosine(k, n)), static_cast<T>(stored_sine(k, n))};
     return all;
 }();
 

@@ -54,8 +54,9 @@ struct HalfSpectrumPort {
 };
 
 template <class T, int n>
-[[gnu::flatten]] void forward(const T* in, HalfSpectrumPort<T, n> out)
+[[gnu::flatten]] void forward(const T* in, T* to, PackedOrder order)
 {
+    const HalfSpectrumPort<T, n> out(to, order);
     constexpr int h = n / 2;
     using P = Pair<T>;
     using V = Register<T>;
@@ -78,8 +79,9 @@ template <class T, int n>
 }
 
 template <class T, int n>
-[[gnu::flatten]] void backward(HalfSpectrumPort<const T, n> in, T* out)
+[[gnu::flatten]] void backward(const T* from, T* out, PackedOrder order)
 {
+    const HalfSpectrumPort<const T, n> in(from, order);
     constexpr int h = n / 2;
     using P = Pair<T>;
     using V = Register<T>;
@@ -114,7 +116,7 @@ int32_t forward_line(const void* in, void* out, const zyn_dft_record* dimension,
 {
     const PackedOrder order = stored_order(dimension);
     const auto to = static_cast<T*>(out);
-    forward<T, n>(static_cast<const T*>(in), {to, order});
+    forward<T, n>(static_cast<const T*>(in), to, order);
     if (order == PackedOrder::ccs) to[1] = to[n + 1] = 0;
     scale(to, packed_size(order, n), dimension->*Fields<T>::scale[0]);
     return ZYN_DFT_SUCCESS;
@@ -124,7 +126,7 @@ template <class T, int n>
 int32_t backward_line(const void* in, void* out, const zyn_dft_record* dimension, void*)
 {
     const auto to = static_cast<T*>(out);
-    backward<T, n>({static_cast<const T*>(in), read_order(dimension)}, to);
+    backward<T, n>(static_cast<const T*>(in), to, read_order(dimension));
     scale<T>(to, n, dimension->*Fields<T>::scale[1]);
     return ZYN_DFT_SUCCESS;
 }

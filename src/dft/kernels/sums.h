@@ -197,8 +197,7 @@ constexpr Sums by_convolution(const Values& x)
             return result;
         };
     };
-    for (int odd : {0, 1})
-        product[odd].insert(product[odd].end(), sine_product[odd].begin(), sine_product[odd].end());
+    for (int odd : {0, 1}) product[odd].insert(product[odd].end(), sine_product[odd].begin(), sine_product[odd].end());
     const Values c = transposed(h, half(0), product[0]), s = transposed(h, half(1), product[1]);
     for (int j = 0; j < h; ++j) y.put(power[(length - j) % length], c[j], s[j]);
     return y;

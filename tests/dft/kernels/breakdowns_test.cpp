@@ -85,22 +85,83 @@ TYPED_TEST(Breakdowns, TransformEveryLengthThatTheyTake)
     }
 }
 
-/// Callers compare bits with those of other builds. These are sums over all results of forward transforms.
+/// Callers compare bits with those of other builds. One number stands for the results of both directions, one after the
+/// other; the sums written out one by one gave the same.
+template <class T, class Bits>
+void expect_digest(int n, Bits expected)
+{
+    Dimension<T> d(n);
+    std::vector<T> x;
+    for (const Exact& value : random_values(n)) x.insert(x.end(), {T(value.real()), T(value.imag())});
+    EXPECT_GE(commit<T>(d), 0);
+    d.compute_forward(&d, x.data(), nullptr, nullptr, nullptr);
+    d.compute_backward(&d, x.data(), nullptr, nullptr, nullptr);
+    Bits digest = 0;
+    for (const T part : x) digest = std::rotl(digest, 1) ^ std::bit_cast<Bits>(part);
+    EXPECT_EQ(digest, expected) << n;
+}
 TEST(Breakdowns, KeepTheOrderOfTheirSums)
 {
-    const auto digest = []<class T, class Bits>(int n, Bits start) {
-        Dimension<T> d(n);
-        std::vector<T> x;
-        for (const Exact& value : random_values(n)) x.insert(x.end(), {T(value.real()), T(value.imag())});
-        EXPECT_EQ(commit<T>(d), 0);
-        d.compute_forward(&d, x.data(), x.data(), nullptr, nullptr);
-        for (const T part : x) start = std::rotl(start, 1) ^ std::bit_cast<Bits>(part);
-        return start;
+    expect_digest<double>(8, std::uint64_t(0x4956e3507fff3c6c));
+    expect_digest<double>(16, std::uint64_t(0xdc8c5af9ccd41a5e));
+    expect_digest<double>(32, std::uint64_t(0xe624c8124d73d12d));
+    expect_digest<double>(64, std::uint64_t(0x76b595887338b9b7));
+    expect_digest<double>(128, std::uint64_t(0x11a42443ca64200e));
+    expect_digest<float>(8, std::uint32_t(0x0b47a5c3));
+    expect_digest<float>(16, std::uint32_t(0x40956ecb));
+    expect_digest<float>(32, std::uint32_t(0x15d84c1a));
+    expect_digest<float>(64, std::uint32_t(0xecbf4386));
+}
+
+TEST(Breakdowns, TakeWhatTheyCompute)
+{
+    const auto taken_by = [](std::int64_t n, auto change) {
+        Dimension<double> d(n);
+        change(d);
+        const int number = commit<double>(d);
+        release(d);
+        return number;
     };
-    for (const int n : {8, 16, 32, 64, 128})
-        std::printf("{%d, 0x%llx},\n", n, (unsigned long long)digest.operator()<double>(n, std::uint64_t(0)));
-    for (const int n : {16, 32, 64})
-        std::printf("{%d, 0x%x},\n", n, digest.operator()<float>(n, std::uint32_t(0)));
+    // A prime beyond 90 needs too large a workspace.
+    for (const auto& [n, number] : std::initializer_list<std::pair<std::int64_t, int>>{
+             {1, 2}, {2, 1}, {8, 0}, {17, 2}, {128, 0}, {97, -1}, {0, -1}, {4097, -1}, {(1L << 32) + 8, -1}})
+        EXPECT_EQ(taken_by(n, [](auto&) {}), number) << n;
+
+    constexpr double nan = std::numeric_limits<double>::quiet_NaN();
+    for (const auto& [forward, backward, number] : std::initializer_list<std::tuple<double, double, int>>{
+             {1. / 16, 1, 2}, {1, 1. / 16, 2}, {0.25, 0.25, 2}, {1. / 16, 1. / 16, -1}, {0.25, 1, -1}, {nan, 1, -1}})
+        EXPECT_EQ(taken_by(16, [&](auto& d) { d.forward_scale_d = forward, d.backward_scale_d = backward; }), number)
+            << forward << " and " << backward;
+
+    // In place, nobody looks at the output's layout.
+    const auto spread = [](auto& d) { d.output_stride = 3, d.output_offset = 5; };
+    EXPECT_EQ(taken_by(8, spread), 0);
+    EXPECT_EQ(taken_by(8, [&](auto& d) { spread(d), d.placement = ZYN_DFT_NOT_IN_PLACE; }), -1);
+    EXPECT_EQ(taken_by(8, [](auto& d) { d.number_of_transforms = 2; }), -1);
+    EXPECT_EQ(taken_by(8, [](auto& d) { d.complex_storage = ZYN_DFT_REAL_REAL; }), -1);
+    EXPECT_EQ(taken_by(8, [](auto& d) { d.precision = ZYN_DFT_SINGLE; }), -1);
+}
+
+TEST(Breakdowns, KeepAPlanUntilAnotherOneIsNeeded)
+{
+    Dimension<double> d(17);
+    ASSERT_EQ(commit<double>(d), 2);
+    const void* const state = d.breakdown_state;
+    d.placement = ZYN_DFT_NOT_IN_PLACE;
+    ASSERT_EQ(commit<double>(d), 2);
+    EXPECT_EQ(d.breakdown_state, state);
+
+    d.length = 97;
+    EXPECT_EQ(d.breakdown->commit(d.breakdown, &d), ZYN_DFT_BREAKDOWN_REFUSED);
+    EXPECT_EQ(d.breakdown_state, nullptr);
+    EXPECT_EQ(d.status, ZYN_DFT_UNCOMMITTED);
+    EXPECT_EQ(d.compute_forward, nullptr);
+
+    d.length = 18;
+    ASSERT_EQ(commit<double>(d), 2);
+    d.length = 8;
+    ASSERT_EQ(commit<double>(d), 0);
+    EXPECT_EQ(d.breakdown_state, nullptr);
 }
 
 }  // namespace

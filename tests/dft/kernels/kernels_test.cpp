@@ -117,7 +117,7 @@ TEST(Kernels, TransformComplexLinesOfTheirLength)
 TEST(Kernels, CancelExactly)
 {
     // A value at x[0] reaches every result as it is, also through the convolutions behind the prime lengths.
-    for (const Index n : {3, 9, 13, 24, 47, 50, 59, 61, 63}) {
+    for (const Index n : {3, 9, 13, 24, 43, 50, 59, 61, 63}) {
         Dimension<double> dimension(n);
         std::vector<double> x(2 * n), expected;
         x[0] = 1.1, x[1] = -0.7;
@@ -150,16 +150,18 @@ using Precisions = testing::Types<float, double>;
 TYPED_TEST_SUITE(RealKernels, Precisions);
 
 struct Format {
-    std::uint32_t packed_format;
+    std::uint32_t packed_format, storage;
     bool rows;  // of several dimensions that go to another array
     PackedOrder written, read;
 };
 constexpr Format formats[] = {
-    {ZYN_DFT_PACKED_CCS, false, PackedOrder::ccs, PackedOrder::ccs},
-    {ZYN_DFT_PACKED_CCS, true, PackedOrder::ccs, PackedOrder::native},
-    {ZYN_DFT_PACKED_COMPLEX, false, PackedOrder::ccs, PackedOrder::ccs},
-    {ZYN_DFT_PACKED_NYQ_LAST, false, PackedOrder::nyquist_last, PackedOrder::nyquist_last},
-    {ZYN_DFT_PACKED_NYQ_SECOND, true, PackedOrder::native, PackedOrder::native},
+    {ZYN_DFT_PACKED_CCS, ZYN_DFT_COMPLEX_REAL, false, PackedOrder::ccs, PackedOrder::ccs},
+    {ZYN_DFT_PACKED_CCS, ZYN_DFT_COMPLEX_REAL, true, PackedOrder::ccs, PackedOrder::native},
+    {ZYN_DFT_PACKED_NYQ_LAST, ZYN_DFT_COMPLEX_REAL, false, PackedOrder::nyquist_last, PackedOrder::nyquist_last},
+    {ZYN_DFT_PACKED_NYQ_SECOND, ZYN_DFT_COMPLEX_REAL, true, PackedOrder::native, PackedOrder::native},
+    // Half a spectrum of complex values, whatever format was set behind that.
+    {ZYN_DFT_PACKED_COMPLEX, ZYN_DFT_COMPLEX_COMPLEX, false, PackedOrder::ccs, PackedOrder::ccs},
+    {ZYN_DFT_PACKED_NYQ_LAST, ZYN_DFT_COMPLEX_COMPLEX, false, PackedOrder::ccs, PackedOrder::ccs},
 };
 
 /// Half the spectrum of n numbers; `zero` stands where it is zero by definition.
@@ -186,6 +188,7 @@ TYPED_TEST(RealKernels, TransformHalfSpectraInEveryOrder)
             SCOPED_TRACE(testing::Message() << n << " numbers, format " << format.packed_format);
             Dimension<T> dimension(n, 0.75, 0.5);
             dimension.packed_format = format.packed_format;
+            dimension.conjugate_even_storage = format.storage;
             if (format.rows) dimension.rank = 2, dimension.placement = ZYN_DFT_NOT_IN_PLACE;
             const KernelPair kernels = real_kernels<T>(n);
 

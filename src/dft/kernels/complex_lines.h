@@ -1,18 +1,17 @@
-// The kernels of complex doubles, one pair for each length. The code of the lengths is spread over several sources:
-// some take the compiler seconds.
+// The kernels of complex doubles, a pair for each length. Their code is spread over several sources: some lengths take
+// the compiler seconds.
 #pragma once
 
-#include "zyn/dft.h"
+#include "dft/kernels/kernels.h"
 
 namespace zyn::dft {
 
+/// For first <= n <= last. The sources are named after the ranges that they instantiate.
+///
 /// Any address will do for powers of two. For other lengths, data beside 16-byte boundaries are left to the dimension's
 /// plan, so their results differ in the last bits.
-template <int n>
-struct ComplexLine {
-    static int32_t forward(const void* in, void* out, const zyn_dft_record* dimension, void* work);
-    static int32_t backward(const void* in, void* out, const zyn_dft_record* dimension, void* work);
-};
+template <int first, int last>
+KernelPair complex_lines(Index n);
 
 /// By the dimension's plan.
 int32_t planned_forward(const void* in, void* out, const zyn_dft_record* dimension, void* work);

@@ -1,0 +1,3 @@
+#include "dft/kernels/complex_lines_code.h"
+
+template zyn::dft::KernelPair zyn::dft::complex_lines<44, 57>(Index);
