@@ -18,7 +18,7 @@ namespace {
 template <class R>
 void rotate(Index n, R* x, Index incx, R* y, Index incy, const R* param)
 {
-    if (param[0] == -2) return;
+    if (n < 1 || param[0] == -2) return;
     if (param[0] > 0)
         for_pairs(n, x, incx, y, incy, [h11 = param[1], h22 = param[4]](R& x, R& y) {
             const R a = x, b = y;

@@ -87,7 +87,6 @@ template <class R, class T = ComplexOf<R>>
 void multiply_real_by_complex(char opa, char opb, Index m, Index n, Index k, T alpha, const R* a, Index lda, const T* b,
                               Index ldb, T beta, T* c, Index ldc)
 {
-    if (m < 1 || n < 1) return;
     if (!is_one(beta)) scale(m, n, beta, c, ldc);
     if (alpha == T()) return;
 
@@ -146,6 +145,7 @@ void get_buffers(void** buffer, R** c_re, R** c_im, R** b_re, R** b_im)
                                         const complex* b, const int64_t* ldb, const complex* beta, complex* c,         \
                                         const int64_t* ldc)                                                            \
     {                                                                                                                  \
+        if (*m < 1 || *n < 1) return;                                                                                  \
         zyn::multiply_real_by_complex(zyn::letter(transa), zyn::letter(transb), *m, *n, *k, *alpha, a, *lda, b, *ldb,  \
                                       *beta, c, *ldc);                                                                 \
     }                                                                                                                  \

@@ -53,7 +53,6 @@ void multiply_in_three(char opa, char opb, Index m, Index n, Index k, T alpha, c
                        Index ldb, T beta, T* c, Index ldc)
 {
     using R = Real<T>;
-    if (m < 1 || n < 1) return;
     if (k == 0 || alpha == T()) return scale(m, n, beta, c, ldc);
 
     constexpr Index longest = 1000, deepest = 128;
@@ -105,6 +104,7 @@ void multiply_in_three(char opa, char opb, Index m, Index n, Index k, T alpha, c
                                           const int64_t* lda, const zyn_##p* b, const int64_t* ldb,                   \
                                           const zyn_##p* beta, zyn_##p* c, const int64_t* ldc)                        \
     {                                                                                                                 \
+        if (*m < 1 || *n < 1) return;                                                                                 \
         zyn::multiply_in_three(zyn::letter(transa), zyn::letter(transb), *m, *n, *k, *alpha, a, *lda, b, *ldb, *beta, \
                                c, *ldc);                                                                              \
     }

@@ -139,6 +139,8 @@ TEST(ModifiedRotations, ApplyWhatTheirFlagSays)
                     ASSERT_EQ(y[i], turned ? h[1] * old_x[i] + h[3] * old_y[i] : old_y[i]) << flag << " " << n;
                 }
             }
+    const int64_t none = 0, one = 1;
+    zyn_blas_drotm(&none, nullptr, &one, nullptr, &one, nullptr);
 }
 
 }  // namespace

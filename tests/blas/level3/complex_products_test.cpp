@@ -69,6 +69,17 @@ TYPED_TEST(ComplexProducts, FollowTheFormula)
     this->template check<Real<T>>(real_by_complex(T()), 'N', 'T', 9, 5010, 9, one);
 }
 
+TYPED_TEST(ComplexProducts, ReadOnlyTheSizesWhenEmpty)
+{
+    const Index none = 0, some = 3;
+    for (const auto& [m, n] : {std::pair{&none, &some}, {&some, &none}}) {
+        in_three(TypeParam())(nullptr, nullptr, m, n, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                              nullptr, nullptr);
+        real_by_complex(TypeParam())(nullptr, nullptr, m, n, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                     nullptr, nullptr, nullptr);
+    }
+}
+
 TEST(ComplexParts, SplitAndJoin)
 {
     // A conjugated +0 stays +0, where a change of sign would make -0.
