@@ -16,8 +16,8 @@ int32_t zyn_serv_cpu_detect();
 const char* zyn_serv_zyn_get_msg(int32_t number, int32_t count, ...);
 void zyn_serv_zyn_print(int32_t one, int32_t number, int32_t count, ...);
 
-/// The routine of that name that runs a transform on several threads, always the same one, or null. Its callers know its
-/// type.
+/// The routine of that name that runs a transform on several threads, always the same one, or null. Its callers know
+/// its type.
 typedef void zyn_thread_routine(void);
 zyn_thread_routine* zyn_serv_load_thread_fun(const char* name);
 }

@@ -17,19 +17,24 @@ using namespace zyn;
 using namespace zyn::dft;
 using Record = zyn_dft_record;
 
-/// Calls share(first, count, work) for parts of 0, 1 … total - 1, each on a thread of its own with its own workspace.
-/// The first status that isn't 0 counts.
+/// Calls share(first, count, work) for parts of 0, 1 … total - 1, on several threads with a workspace each. A thread
+/// that is through with one takes the next, so that nobody waits long for one that the machine has held up. The first
+/// status that isn't 0 counts.
 template <class Share>
 int share_out(const Record* d, Index total, const Share& share)
 {
-    const int shares = static_cast<int>(std::clamp<Index>(total, 1, std::max(d->threads, 1)));
+    const int threads = static_cast<int>(std::clamp<Index>(total, 1, std::max(d->threads, 1)));
+    // Of one or two dimensions, lines are shared out: neighbours are faster together.
+    const Index each = (total + threads - 1) / threads, least = d->rank < 3 ? 32 : 1;
+    const Index part = std::max(each / 4, std::min(each, least));
+    std::atomic<Index> next = 0;
     std::atomic<int> result = 0;
-    Workers::of_this_process().run(shares, [&](int i) {
-        const Index first = total * i / shares, count = total * (i + 1) / shares - first;
+    Workers::of_this_process().run(threads, [&](int i) {
         void* work = d->workspace ? static_cast<char*>(d->workspace) + i * d->max_work_size : nullptr;
-        const int status = count > 0 ? share(first, count, work) : 0;
-        int none = 0;
-        if (status) result.compare_exchange_strong(none, status);
+        for (Index first; !result && (first = next.fetch_add(part)) < total;) {
+            int none = 0;
+            result.compare_exchange_strong(none, share(first, std::min(part, total - first), work));
+        }
     });
     return result;
 }

@@ -2,6 +2,7 @@
 // they are needed first, and end with the process.
 #pragma once
 
+#include <emmintrin.h>
 #include <pthread.h>
 
 #include <atomic>
@@ -39,30 +40,48 @@ public:
         job = &work;
         total = count;
         next = 0;
-        running = threads;
+        inside = 0;
         ++round;
         round.notify_all();
         take_shares();
-        for (int left = running; left > 0; left = running) running.wait(left);
+        // A thread that wakes up later than this finds the door closed: on a busy machine that can be milliseconds.
+        for (int others = 0; !inside.compare_exchange_strong(others, closed); others = 0) wait(inside, others);
     }
 
 private:
+    static constexpr int closed = -1;
+
+    /// Until it is no longer `old`. The next pass of a transform follows soon, and waking up takes longer than that.
+    static void wait(const std::atomic<int>& value, int old)
+    {
+        for (int i = 0; i < 4000 && value == old; ++i) _mm_pause();
+        value.wait(old);
+    }
     void take_shares()
     {
         for (int i = next++; i < total; i = next++) (*job)(i);
     }
+    bool enter()
+    {
+        int others = inside;
+        while (others != closed && !inside.compare_exchange_weak(others, others + 1)) {
+        }
+        return others != closed;
+    }
     [[noreturn]] void wait_and_work(int seen)
     {
         for (;;) {
-            round.wait(seen);
+            wait(round, seen);
             seen = round;
+            if (!enter()) continue;
             take_shares();
-            if (--running == 0) running.notify_one();
+            if (--inside == 0) inside.notify_one();
         }
     }
 
     std::mutex busy;
     const std::function<void(int)>* job = nullptr;
     int threads = 0, total = 0;
-    std::atomic<int> round = 0, next = 0, running = 0;
+    std::atomic<int> round = 0, next = 0;
+    std::atomic<int> inside = closed;  // how many other threads look for shares
 };

@@ -52,8 +52,9 @@ template <class T>
 void time_all()
 {
     constexpr int complex = ZYN_DFT_COMPLEX, real = ZYN_DFT_REAL;
-    time<T>("8", complex, {8}, {});
-    time<T>("64", complex, {64}, {});
+    // In place, each of these short ones would wait for the stores of the one before.
+    time<T>("8", complex, {8}, {.in_place = false});
+    time<T>("64", complex, {64}, {.in_place = false});
     time<T>("1024", complex, {1024}, {});
     time<T>("1024", complex, {1024}, {.in_place = false});
     time<T>("1000 x 256, one by one", complex, {256}, {.count = 1000, .distance = 256});

@@ -43,7 +43,9 @@ private:
 class Aligned {
 public:
     Aligned(void* data, std::size_t bytes)
-        : data(data), bytes(bytes), aligned(reinterpret_cast<std::uintptr_t>(data) % 16 == 0),
+        : data(data),
+          bytes(bytes),
+          aligned(reinterpret_cast<std::uintptr_t>(data) % 16 == 0),
           copy(aligned ? 0 : bytes, 256)
     {
         if (copy) std::memcpy(copy.get(), data, bytes);

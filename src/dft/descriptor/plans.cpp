@@ -4,44 +4,10 @@
 #include <bit>
 #include <memory>
 
-#include "dft/kernels/plan_status.h"
+#include "dft/kernels/planned_line.h"
 
 namespace zyn::dft {
 namespace {
-
-template <class T>
-void scale(T* x, Index n, T factor)
-{
-    if (factor == 1) return;
-    for (Index i = 0; i < n; ++i) x[i] *= factor;
-}
-
-template <class T, Data data>
-const Plan<T>& plan_of(const zyn_dft_record* dimension)
-{
-    return *static_cast<const Plan<T>*>(dimension->*Fields<T>::plan[at(data)]);
-}
-
-template <class T, Data data, Direction direction>
-int complex_line(const void* in, void* out, const zyn_dft_record* dimension, void* work)
-{
-    const Plan<T>& plan = plan_of<T, data>(dimension);
-    const T factor = dimension->*Fields<T>::scale[at(direction)];
-    const Index n = dimension->length;
-    if constexpr (data == Data::split) {
-        const auto from = static_cast<const T* const*>(in);
-        const auto to = static_cast<T* const*>(out);
-        const Status status = plan.split(direction, from[0], from[1], to[0], to[1], work);
-        scale(to[0], n, factor);
-        scale(to[1], n, factor);
-        return status_of_plan(status);
-    } else {
-        T* to = static_cast<T*>(out);
-        const Status status = plan.complex(direction, static_cast<const T*>(in), to, work);
-        scale(to, 2 * n, factor);
-        return status_of_plan(status);
-    }
-}
 
 template <class T, Direction direction, PackedOrder order>
 int convert(const void* in, void* out, const void* plan, void* work)
@@ -86,7 +52,6 @@ zyn_dft_converter* converter(PackedOrder order)
     }
 }
 
-template <class T>
 void install(zyn_dft_record* dimension, zyn_dft_kernel* zyn_dft_record::*const (&slots)[2], zyn_dft_kernel* forward,
              zyn_dft_kernel* backward)
 {
@@ -123,19 +88,19 @@ int commit_plan(zyn_dft_record* dimension, Data data)
     constexpr Direction forward = Direction::forward, backward = Direction::backward;
     switch (data) {
         case Data::complex:
-            install<T>(dimension, F::complex_kernel, complex_line<T, Data::complex, forward>,
-                       complex_line<T, Data::complex, backward>);
+            install(dimension, F::complex_kernel, planned_line<T, Data::complex, forward>,
+                    planned_line<T, Data::complex, backward>);
             break;
         case Data::scrambled:
-            install<T>(dimension, F::complex_kernel, complex_line<T, Data::scrambled, forward>,
-                       complex_line<T, Data::scrambled, backward>);
+            install(dimension, F::complex_kernel, planned_line<T, Data::scrambled, forward>,
+                    planned_line<T, Data::scrambled, backward>);
             break;
         case Data::split:
-            install<T>(dimension, F::complex_kernel, complex_line<T, Data::split, forward>,
-                       complex_line<T, Data::split, backward>);
+            install(dimension, F::complex_kernel, planned_line<T, Data::split, forward>,
+                    planned_line<T, Data::split, backward>);
             break;
         case Data::real:
-            install<T>(dimension, F::real_kernel, real_line_forward<T>, real_line_backward<T>);
+            install(dimension, F::real_kernel, real_line_forward<T>, real_line_backward<T>);
             dimension->*F::converter[0] = converter<T, forward>(stored_order(dimension));
             dimension->*F::converter[1] = converter<T, backward>(read_order(dimension));
     }

@@ -6,8 +6,7 @@
 
 #include "dft/kernels/columns.h"
 #include "dft/kernels/kernels.h"
-#include "dft/kernels/plan_status.h"
-#include "dft/lines/fields.h"
+#include "dft/kernels/planned_line.h"
 
 namespace zyn::dft {
 namespace {

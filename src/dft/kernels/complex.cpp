@@ -1,24 +1,10 @@
 // The kernels for complex data, by length.
 #include "dft/engine/butterflies.h"
 #include "dft/kernels/complex_lines.h"
-#include "dft/kernels/plan_status.h"
-#include "dft/lines/fields.h"
+#include "dft/kernels/planned_line.h"
 
 namespace zyn::dft {
 namespace {
-
-int32_t run_plan(Direction direction, const void* in, void* out, const zyn_dft_record* dimension, void* work)
-{
-    const auto plan = static_cast<const Plan<double>*>(dimension->plan_z);
-    return status_of_plan(plan->complex(direction, static_cast<const double*>(in), static_cast<double*>(out), work));
-}
-
-void scale(void* out, const zyn_dft_record* dimension, double factor)
-{
-    const auto x = static_cast<double*>(out);
-    if (factor != 1)
-        for (Index i = 0; i < 2 * dimension->length; ++i) x[i] *= factor;
-}
 
 /// In the order 0, n-1, n-2, …, 1. The arrays may be one.
 template <int n>
@@ -37,19 +23,18 @@ void reverse(const void* in, void* out)
 // Where callers compare the two directions bit by bit, the backward transform is the forward one of reversed data (256)
 // or the forward one reversed (512).
 
+constexpr auto forward_as_backward = planned_line<double, Data::complex, Direction::forward, Direction::backward>;
+
 int32_t backward_256(const void* in, void* out, const zyn_dft_record* dimension, void* work)
 {
     reverse<256>(in, out);
-    const int32_t status = run_plan(Direction::forward, out, out, dimension, work);
-    scale(out, dimension, dimension->backward_scale_d);
-    return status;
+    return forward_as_backward(out, out, dimension, work);
 }
 
 int32_t backward_512(const void* in, void* out, const zyn_dft_record* dimension, void* work)
 {
-    const int32_t status = run_plan(Direction::forward, in, out, dimension, work);
+    const int32_t status = forward_as_backward(in, out, dimension, work);
     reverse<512>(out, out);
-    scale(out, dimension, dimension->backward_scale_d);
     return status;
 }
 
@@ -68,22 +53,11 @@ constexpr KernelPair short_lines{short_line<n, Direction::forward>, short_line<n
 
 }  // namespace
 
-int32_t planned_forward(const void* in, void* out, const zyn_dft_record* dimension, void* work)
-{
-    const int32_t status = run_plan(Direction::forward, in, out, dimension, work);
-    scale(out, dimension, dimension->forward_scale_d);
-    return status;
-}
-int32_t planned_backward(const void* in, void* out, const zyn_dft_record* dimension, void* work)
-{
-    const int32_t status = run_plan(Direction::backward, in, out, dimension, work);
-    scale(out, dimension, dimension->backward_scale_d);
-    return status;
-}
-
 template <>
 KernelPair complex_kernels<double>(Index n)
 {
+    constexpr auto forward = planned_line<double, Data::complex, Direction::forward>;
+    constexpr auto backward = planned_line<double, Data::complex, Direction::backward>;
     if (n < 2) return {};
     if (n <= 43) return complex_lines<2, 43>(n);
     if (n <= 57) return complex_lines<44, 57>(n);
@@ -92,11 +66,11 @@ KernelPair complex_kernels<double>(Index n)
         case 128:
             return complex_lines<128, 128>(n);
         case 256:
-            return {planned_forward, backward_256};
+            return {forward, backward_256};
         case 512:
-            return {planned_forward, backward_512};
+            return {forward, backward_512};
         case 1024:
-            return {planned_forward, planned_backward};
+            return {forward, backward};
     }
     return {};
 }

@@ -13,8 +13,4 @@ namespace zyn::dft {
 template <int first, int last>
 KernelPair complex_lines(Index n);
 
-/// By the dimension's plan.
-int32_t planned_forward(const void* in, void* out, const zyn_dft_record* dimension, void* work);
-int32_t planned_backward(const void* in, void* out, const zyn_dft_record* dimension, void* work);
-
 }  // namespace zyn::dft

@@ -5,6 +5,7 @@
 
 #include "dft/kernels/complex_lines.h"
 #include "dft/kernels/mirrored.h"
+#include "dft/kernels/planned_line.h"
 #include "dft/kernels/straight_line.h"
 
 namespace zyn::dft {
@@ -49,7 +50,7 @@ template <int n, Direction direction>
 int32_t complex_line(const void* in, void* out, const zyn_dft_record* dimension, void* work)
 {
     constexpr bool forward = direction == Direction::forward, power_of_two = (n & (n - 1)) == 0;
-    const auto by_plan = [&] { return (forward ? planned_forward : planned_backward)(in, out, dimension, work); };
+    const auto by_plan = [&] { return planned_line<double, Data::complex, direction>(in, out, dimension, work); };
     if constexpr (n == 47) {
         return by_plan();  // 350 ns; 27 KB of straight-line code mostly take 420
     } else {

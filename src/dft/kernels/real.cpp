@@ -7,8 +7,8 @@
 // Twice as fast as one number after the other.
 #include "dft/engine/values.h"
 #include "dft/kernels/kernels.h"
+#include "dft/kernels/planned_line.h"
 #include "dft/kernels/straight_line.h"
-#include "dft/lines/fields.h"
 
 namespace zyn::dft {
 namespace {
@@ -102,13 +102,6 @@ template <class T, int n>
     }
     network::inverse_sums<h, V>([&](int k) { return k <= h / 2 ? c[k] : s[k - h / 2 - 1]; },
                                 [=](int j, V x) { P::store(out + 2 * j, x); });
-}
-
-template <class T>
-void scale(T* x, Index count, T factor)
-{
-    if (factor != 1)
-        for (Index i = 0; i < count; ++i) x[i] *= factor;
 }
 
 template <class T, int n>

@@ -116,24 +116,35 @@ int transform_lines(const LineKernel& kernel, const Lines<const T>& from, const 
 {
     if (count < 1) return 0;
     const bool load = !from.contiguous(), store = !to.contiguous();
+    constexpr Index cache_line = 64 / sizeof(T), page = 4096 / sizeof(T);
     if (!load && !store) {
+        // While a long one is transformed, the next is fetched: 1024 rows of 1024 take 7 % less time, on eight threads
+        // a quarter.
+        const Index size = from.numbers(), fetched = size >= page && size <= 16 * page ? size : 0;
         int status = 0;
-        for (Index k = 0; k < count && !status; ++k) status = kernel(from.line(k), to.line(k));
+        for (Index k = 0; k < count && !status; ++k) {
+            for (Index i = 0; i < fetched && k + 1 < count; i += cache_line)
+                __builtin_prefetch(from.line(k + 1) + i, 1);
+            status = kernel(from.line(k), to.line(k));
+        }
         return status;
     }
 
-    // Bundles as wide as two cache lines: at 4096 x 4096 a fifth faster than one. Slots lie one cache line further
-    // apart than they need, so that those of a power of two don't compete for the same places in the cache.
-    const Index line_bytes = 64, width = std::clamp<Index>(2 * line_bytes / (sizeof(T) * to.parts()), 1, count);
-    const Index numbers = std::max(from.elements * from.parts(), to.elements * to.parts());
-    const Index pitch = (numbers * Index(sizeof(T)) / line_bytes + 2) * line_bytes;
-    Memory memory(width * pitch);
+    // Bundles are two cache lines wide. Where elements lie a multiple of 4096 bytes apart, and so compete for the same
+    // places in the cache, four are up to a fifth faster. Slots are an odd number of cache lines apart, or they would
+    // compete as well.
+    const Index together = (from.step % page && to.step % page ? 2 : 4) * cache_line / to.parts();
+    const Index width = std::min(together, count);
+    const Index spacing = ((std::max(from.numbers(), to.numbers()) + cache_line - 1) / cache_line | 1) * cache_line;
+    Memory memory(width * spacing * sizeof(T));
     T* slots = static_cast<T*>(memory.get());
     if (!slots) return ZYN_DFT_NO_MEMORY;
-    const Index spacing = pitch / Index(sizeof(T));
 
-    for (Index k = 0; k < count; k += width) {
-        const Index lines = std::min(width, count - k);
+    // The first bundle is narrower: then the others begin with a cache line.
+    const auto address = reinterpret_cast<std::uintptr_t>(store ? to.first : from.first);
+    const Index ahead = Index(address / sizeof(T)) % cache_line / to.parts();
+    for (Index k = 0, lines; k < count; k += lines) {
+        lines = std::min(together - (k + ahead) % together, count - k);
         if (load)
             copy_lines(from_line(from, k), {slots, from.elements, from.parts(), from.parts() - 1, spacing}, lines);
         for (Index j = 0; j < lines; ++j) {

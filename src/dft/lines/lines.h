@@ -40,7 +40,8 @@ struct Lines {
     Index spacing = 0;  // from one line to the next
 
     Index parts() const { return imaginary ? 2 : 1; }
-    bool contiguous() const { return imaginary <= 1 && (step == parts() || elements == 1); }
+    Index numbers() const { return elements * parts(); }
+    bool contiguous() const { return imaginary == parts() - 1 && (step == parts() || elements == 1); }
     T* line(Index k) const { return first + k * spacing; }
 };
 

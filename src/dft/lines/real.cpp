@@ -148,6 +148,15 @@ struct Batch {
     {
     }
 
+    Batch only(Index t) const
+    {
+        Batch one = *this;
+        one.in = in.at(t * in_distance);
+        one.out = out.at(t * out_distance);
+        one.count = 1;
+        return one;
+    }
+
     /// Whether each result ends before the data of the next transform begin.
     bool one_by_one() const
     {
@@ -179,33 +188,35 @@ int transform_row(const Batch<T>& batch, Index count, void* work)
 template <class T>
 int transform_buffered(const Batch<T>& batch, void* work)
 {
+    const Index count = batch.count;
+    if (count > 1 && batch.one_by_one()) {
+        int status = 0;
+        for (Index t = 0; t < count && !status; ++t) status = transform_buffered(batch.only(t), work);
+        return status;
+    }
     const zyn_dft_record* d = batch.d;
     const Shape shape(d);
-    const Index size = shape.size(), together = batch.one_by_one() ? 1 : batch.count;
-    const WorkBuffer buffer(together * size * sizeof(T), 256);
+    const WorkBuffer buffer(count * shape.size() * sizeof(T), 256);
     if (!buffer) return ZYN_DFT_NO_MEMORY;
-    T* memory = static_cast<T*>(buffer.get());
-    for (Index t = 0; t < batch.count; ++t) {
-        const Index place = t % together;
-        const Array<T> spectrum = shape.compact(memory + place * size, false);
-        const Array<T> row = shape.compact(memory + place * size, true);
-        Batch<T> one = batch;
-        one.in = batch.in.at(t * batch.in_distance);
-        one.out = batch.forward ? spectrum : row;
+    const auto place = [&](Index t, bool real) {
+        return shape.compact(static_cast<T*>(buffer.get()) + t * shape.size(), real);
+    };
+    for (Index t = 0; t < count; ++t) {
+        Batch<T> one = batch.only(t);
+        one.out = place(t, !batch.forward);
         const int status = d->rank == 1    ? transform_row(one, 1, work)
                            : batch.forward ? forward(d, one.in, one.out, work)
-                                           : backward(d, one.in, spectrum, row, work);
+                                           : backward(d, one.in, place(t, false), one.out, work);
         if (status) return status;
-        if (place != together - 1) continue;
-        for (Index done = 0; done < together; ++done)
-            for (Index i = 0; i < shape.length[2]; ++i) {
-                const Array<T> from = one.out.at((done - place) * size + i * one.out.step[2]);
-                const Array<T> to = batch.out.at((t - place + done) * batch.out_distance + i * batch.out.step[2]);
-                const Index elements = batch.forward ? shape.half : shape.n;
-                copy_lines<T>({from.first, elements, from.step[0], batch.forward, from.step[1]},
-                              {to.first, elements, to.step[0], batch.forward, to.step[1]}, shape.length[1]);
-            }
     }
+    const Index elements = batch.forward ? shape.half : shape.n;
+    for (Index t = 0; t < count; ++t)
+        for (Index i = 0; i < shape.length[2]; ++i) {
+            const Array<T> result = place(t, !batch.forward), from = result.at(i * result.step[2]);
+            const Array<T> to = batch.only(t).out.at(i * batch.out.step[2]);
+            copy_lines<T>({from.first, elements, from.step[0], batch.forward, from.step[1]},
+                          {to.first, elements, to.step[0], batch.forward, to.step[1]}, shape.length[1]);
+        }
     return 0;
 }
 
@@ -271,11 +282,10 @@ int transform_real(const zyn_dft_record* d, bool in_place, Direction direction, 
     if (deep && !middle) return ZYN_DFT_NO_MEMORY;
     int status = 0;
     for (Index t = 0; t < count && !status; ++t) {
-        const Array<const T> from = batch.in.at(t * batch.in_distance);
-        const Array<T> to = batch.out.at(t * batch.out_distance);
+        const Batch<T> one = batch.only(t);
         const Array<T> spectrum = deep ? shape.compact(static_cast<T*>(middle.get()), false)
-                                       : Array<T>{to.first, {from.step[0], from.step[1], from.step[2]}};
-        status = batch.forward ? forward(d, from, to, work) : backward(d, from, spectrum, to, work);
+                                       : Array<T>{one.out.first, {one.in.step[0], one.in.step[1], one.in.step[2]}};
+        status = batch.forward ? forward(d, one.in, one.out, work) : backward(d, one.in, spectrum, one.out, work);
     }
     return status;
 }

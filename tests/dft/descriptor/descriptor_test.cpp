@@ -247,27 +247,36 @@ TEST(Compute, ScrambledSpectraComeBack)
     for (int64_t i = 0; i < n; ++i) ASSERT_LT(std::abs(x[i] - y[i]), 1e-13);
 }
 
-TEST(Compute, GivesEveryCallerAWorkspaceOfItsOwn)
+TEST(Compute, ServesSeveralCallersAtOnce)
 {
-    Descriptor d = Descriptor::create(0.0, ZYN_DFT_COMPLEX, {1000});
-    d->user_threads = 2;
-    zyn_dft_record* handle = d;
-    ASSERT_EQ(zyn_dft_commit_descriptor_core(&handle, 0), 0);
-    std::vector<Complex> x(1000);
+    std::vector<Complex> x(2500);
     for (Complex& value : x) value = random_number();
+    const auto create = [](int user_threads, int threads) {
+        Descriptor d = Descriptor::create(0.0, ZYN_DFT_COMPLEX, {50, 50});
+        d->user_threads = user_threads;
+        d->threads = threads;
+        zyn_dft_record* handle = d;
+        EXPECT_EQ(zyn_dft_commit_descriptor_core(&handle, 0), 0);
+        return d;
+    };
+    const Descriptor d = create(2, 1), one = create(1, 3), other = create(1, 3);
     std::vector<Complex> expected = x;
     ASSERT_EQ(d->compute_forward(d, expected.data(), nullptr, nullptr, nullptr), 0);
-    const auto caller = [&](bool* right) {
+    const auto call = [&](zyn_dft_record* transform, bool* right) {
         for (int i = 0; i < 200 && *right; ++i) {
             std::vector<Complex> y = x;
-            *right = d->compute_forward(d, y.data(), nullptr, nullptr, nullptr) == 0 && y == expected;
+            *right = transform->compute_forward(transform, y.data(), nullptr, nullptr, nullptr) == 0 && y == expected;
         }
     };
-    bool right[] = {true, true};
-    std::thread other(caller, &right[0]);
-    caller(&right[1]);
-    other.join();
-    EXPECT_TRUE(right[0] && right[1]);
+    // With the same descriptor, and each with one that uses several threads.
+    using Pair = std::pair<zyn_dft_record*, zyn_dft_record*>;
+    for (const auto& [here, there] : {Pair(d, d), Pair(one, other)}) {
+        bool right[] = {true, true};
+        std::thread thread(call, there, &right[0]);
+        call(here, &right[1]);
+        thread.join();
+        EXPECT_TRUE(right[0] && right[1]);
+    }
 
     d->user_thread_slots[0] = d->user_thread_slots[1] = 1;
     EXPECT_EQ(d->compute_forward(d, x.data(), nullptr, nullptr, nullptr), ZYN_DFT_NO_FREE_SLOT);

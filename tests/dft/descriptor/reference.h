@@ -49,17 +49,16 @@ struct Layout {
     Sizes sizes, strides;
     int64_t offset = 0, end = 0;
 
-    /// Packs the axes in the given order, the first one closest together, `gap` elements between lines. Odd axes run
-    /// backwards where that is asked for.
-    Layout(Sizes lengths, const std::vector<int>& order, int gap, bool backwards = false)
-        : sizes(lengths), strides(lengths.size())
+    /// Packs the axes in the given order, the first one closest together, `gap` elements between lines. With gaps,
+    /// every other axis runs backwards: the odd ones where the gaps are 2.
+    Layout(Sizes lengths, const std::vector<int>& order, int gap) : sizes(lengths), strides(lengths.size())
     {
         int64_t stride = 1 + gap;
         for (const int axis : order) {
             strides[axis] = stride;
             stride = stride * sizes[axis] + gap;
         }
-        for (std::size_t axis = 1; backwards && axis < sizes.size(); axis += 2) {
+        for (std::size_t axis = gap ? gap - 1 : sizes.size(); axis < sizes.size(); axis += 2) {
             offset += (sizes[axis] - 1) * strides[axis];
             strides[axis] = -strides[axis];
         }

@@ -1,5 +1,7 @@
 // Every kind of data, placement and layout against the definition. Gaps of the input hold NaN, and everything but the
 // results keeps its value.
+#include <sanitizer/asan_interface.h>
+
 #include <cmath>
 #include <cstring>
 #include <map>
@@ -88,7 +90,11 @@ void check(zyn_dft_record* d, bool forward, bool in_place, const Side& from, con
     d->placement = in_place ? ZYN_DFT_IN_PLACE : ZYN_DFT_NOT_IN_PLACE;
     set_layouts(d, from.layout, to.layout);
     ASSERT_EQ(0, zyn_dft_commit_descriptor_core(&d, 0));
-    ASSERT_EQ(0, (forward ? d->compute_forward : d->compute_backward)(d, in.data(), other.data(), nullptr, nullptr));
+    ASAN_POISON_MEMORY_REGION(in.end(), 128);  // must not be read either
+    const int status =
+        (forward ? d->compute_forward : d->compute_backward)(d, in.data(), other.data(), nullptr, nullptr);
+    ASAN_UNPOISON_MEMORY_REGION(in.end(), 128);
+    ASSERT_EQ(0, status);
 
     const int64_t n = d->length_product;
     for (const auto& [place, value] : to.values)
@@ -157,7 +163,7 @@ void for_each_layout(std::size_t highest_rank, bool real, Test test)
                     SCOPED_TRACE(testing::Message()
                                  << "lengths " << testing::PrintToString(lengths) << " order "
                                  << testing::PrintToString(order) << " count " << count << " gap " << gap);
-                    test(batch, [&](const Sizes& sizes) { return Layout(with(sizes, count), order, gap, gap == 2); });
+                    test(batch, [&](const Sizes& sizes) { return Layout(with(sizes, count), order, gap); });
                     if (testing::Test::HasFatalFailure()) return;
                 }
         }
@@ -185,6 +191,7 @@ TYPED_TEST(Transforms, RealWithComplexHalfSpectrum)
 {
     for_each_layout(3, true, [](const Batch& batch, auto place) {
         const Descriptor d = Descriptor::create(TypeParam(), ZYN_DFT_REAL, batch.lengths);
+        d->packed_format = ZYN_DFT_PACKED_NYQ_LAST;  // doesn't count beside the storage
         d->conjugate_even_storage = ZYN_DFT_COMPLEX_COMPLEX;
         const Side signal = batch.side(batch.x, place(batch.lengths), 1);
         const Side spectrum = batch.side(batch.spectrum, place(half(batch.lengths)), 2);
@@ -199,6 +206,12 @@ TYPED_TEST(Transforms, RealWithComplexHalfSpectrum)
         rows.sizes[0] = batch.lengths[0];
         for (std::size_t axis = 1; axis < rows.strides.size(); ++axis) rows.strides[axis] *= 2;
         rows.end *= 2;
+        check_both<TypeParam>(d, true, batch.side(batch.x, rows, 1), spectrum);
+        if (testing::Test::HasFatalFailure() || rows.strides.back() != product(with(half(batch.lengths), 2))) return;
+
+        // Later transforms partly overlap the results of earlier ones.
+        rows.strides.back() += 3;
+        rows.end += 3 * rows.sizes.back();
         check_both<TypeParam>(d, true, batch.side(batch.x, rows, 1), spectrum);
     });
 }
