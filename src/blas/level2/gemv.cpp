@@ -19,6 +19,7 @@ namespace {
 /// Groups of `wide` columns, then of four, then single ones. Wide groups serve matrices that come from memory: the
 /// processor needs a while to foresee where columns begin, and the vector is read less often. Double precision, n =
 /// 3000: 4 columns reach 62 % of the memory stream, 8 reach 70 %, 14 reach 91 %, 16 spill. In the cache 8 are better.
+/// Complex factors and sums fill more registers: 6 columns, and the next ones are asked for (2.2 ms instead of 2.7).
 template <int wide, class Body>
 void in_groups(Index n, Body&& body)
 {
@@ -28,7 +29,7 @@ void in_groups(Index n, Body&& body)
 }
 
 /// y := y + alpha A x
-template <int wide, class T>
+template <int wide, bool from_memory, class T>
 [[gnu::flatten]] void add_columns(Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
 {
     in_groups<wide>(n, [&](auto count, Index j) {
@@ -43,6 +44,7 @@ template <int wide, class T>
         });
         Index i = 0;
         for (; m - i >= elements<V, T>; i += elements<V, T>) {
+            if constexpr (from_memory) fetch_next<count, elements<V, T>>(i, column);
             V sum = load_at<V>(y, i);
             each<count>([&](auto c) { sum = add_product(sum, load_at<V>(column[c], i), factors[c]); });
             store_at(y, i, sum);
@@ -78,7 +80,7 @@ template <int wide>
 
 /// Complex sums are four real ones, Re·Re, Im·Re, Re·Im and Im·Im, for each element of a register. zyn_c starts with a
 /// single row when the matrix begins beside a 16-byte boundary.
-template <int wide, bool conjugated, Complex T>
+template <int wide, bool from_memory, bool conjugated, Complex T>
 [[gnu::flatten]] void add_dots(Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
 {
     using Register = Lanes<Real<T>>;
@@ -103,7 +105,10 @@ template <int wide, bool conjugated, Complex T>
         };
         Index i = head;
         if (head > 0) rows(0, single);
-        for (; m - i >= length; i += length) rows(i, whole);
+        for (; m - i >= length; i += length) {
+            if constexpr (from_memory) fetch_next<count, length>(i, column);
+            rows(i, whole);
+        }
         if (i < m) rows(i, single);
         each<count>([&](auto c) {
             T sum = {};
@@ -144,17 +149,16 @@ template <bool from_memory, class T>
 void add_product(char trans, Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
 {
     constexpr int wide = Complex<T> ? (from_memory ? 6 : 4) : from_memory ? 14 : 8;
-    constexpr int wide_sums = Complex<T> && from_memory ? 10 : wide;  // complex factors fill more registers than sums
     if (trans == 'N')
-        add_columns<wide>(m, n, alpha, a, lda, x, y);
+        add_columns<wide, from_memory>(m, n, alpha, a, lda, x, y);
     else if constexpr (sizeof(T) == 4)
         add_single_dots<12, Pack<T>>(m, n, alpha, a, lda, x, y);
     else if constexpr (!Complex<T>)
-        add_dots<wide_sums>(m, n, alpha, a, lda, x, y);
+        add_dots<wide>(m, n, alpha, a, lda, x, y);
     else if (trans == 'T')
-        add_dots<wide_sums, false>(m, n, alpha, a, lda, x, y);
+        add_dots<wide, from_memory, false>(m, n, alpha, a, lda, x, y);
     else
-        add_dots<wide_sums, true>(m, n, alpha, a, lda, x, y);
+        add_dots<wide, from_memory, true>(m, n, alpha, a, lda, x, y);
 }
 
 template <class T>

@@ -14,6 +14,7 @@ struct ComplexPack {
 
     friend ComplexPack operator+(ComplexPack a, ComplexPack b) { return {a.parts + b.parts}; }
     friend ComplexPack operator-(ComplexPack a, ComplexPack b) { return {a.parts - b.parts}; }
+    friend ComplexPack operator-(ComplexPack a) { return {-a.parts}; }
 };
 
 template <class T>
@@ -52,10 +53,10 @@ template <bool by_x = false, bool conjugated = false, class V>
 {
     if constexpr (requires { a.parts; }) {
         if constexpr (by_x) {
-            const auto b = conjugated ? subtract_add(decltype(a.parts){}, -a.parts) : a.parts;
+            const auto b = conjugated ? subtract_add(-decltype(a.parts){}, -a.parts) : a.parts;
             return add_product(y, x, V{b});
         } else {
-            const auto turned = subtract_add(decltype(x.parts){}, swap_parts(x.parts));
+            const auto turned = subtract_add(-decltype(x.parts){}, swap_parts(x.parts));
             return {(y.parts + real_parts(a.parts) * x.parts) +
                     imaginary_parts(a.parts) * (conjugated ? -turned : turned)};
         }

@@ -40,7 +40,6 @@ struct BandOrders {
         with_rows("y0", wide ? Pass{.sums = true, .registers = 2, .twofold = 1} : sums_in_registers('d', 1));
     // Single precision takes some columns element by element.
     static constexpr Pass lower_pair = wide ? Pass{.rows = "y10", .sums = true} : pair;
-    static constexpr Pass edge = single;
     using Element = std::conditional_t<wide, T, Pack<T>>;
 };
 
@@ -71,7 +70,7 @@ void add_upper(Index n, Index k, T alpha, Columns<const T> a, const T* x, T* y)
         share_rows<Orders::pair, Pack<T>>(a, j, j - k + 1, j, x, y, t, s);
         each<2>([&](auto c) { y[j + c] = (y[j + c] + t[c] * a[j + c][j + c]) + alpha * s[c]; });
     }
-    if (j < n) add_single<Orders::edge, typename Orders::Element>(a, j, j - k, j, alpha, x, y);
+    if (j < n) add_single<Orders::single, typename Orders::Element>(a, j, j - k, j, alpha, x, y);
 }
 
 template <class T>
@@ -95,18 +94,17 @@ void add_lower(Index n, Index k, T alpha, Columns<const T> a, const T* x, T* y)
         add_single<Orders::single, Pack<T>>(a, j, j + 1, j + k + 1, alpha, x, y);
         ++j;
     }
-    for (; j < n; ++j) add_single<Orders::edge, typename Orders::Element>(a, j, j + 1, n, alpha, x, y);
+    for (; j < n; ++j) add_single<Orders::single, typename Orders::Element>(a, j, j + 1, n, alpha, x, y);
 }
 
 template <char kind, class T>
-void multiply_band(bool upper, Index n, Index k, T alpha, const T* a, Index lda, const T* x, Index incx, T beta, T* y,
+void multiply_band(bool upper, Index n, Index k, T alpha, const T* a, Index lda, const T* x, Index incx, T* y,
                    Index incy)
 {
     const Columns<const T> columns = band(a, lda, upper ? k : 0);
     if (Complex<T> || incx != 1 || incy != 1)
-        return multiply_symmetric<kind, Storage::band>(upper, n, k, alpha, columns, x, incx, beta, y, incy);
+        return multiply_symmetric<kind, Storage::band>(upper, n, k, alpha, columns, x, incx, y, incy);
     if constexpr (!Complex<T>) {
-        if (!scale_and_go_on(n, alpha, beta, y, incy)) return;
         if (upper)
             add_upper(n, k, alpha, columns, x, y);
         else
@@ -123,9 +121,9 @@ void multiply_band(bool upper, Index n, Index k, T alpha, const T* a, Index lda,
                                     const zyn_##p* a, const int64_t* lda, const zyn_##p* x, const int64_t* incx, \
                                     const zyn_##p* beta, zyn_##p* y, const int64_t* incy)                        \
     {                                                                                                            \
-        if (*n < 1) return;                                                                                      \
-        zyn::level2::multiply_band<#p[0]>(zyn::letter(uplo) == 'U', *n, *k, *alpha, a, *lda, x, *incx, *beta, y, \
-                                          *incy);                                                                \
+        using namespace zyn::level2;                                                                             \
+        if (*n < 1 || !scale_and_go_on(*n, *alpha, *beta, y, *incy)) return;                                     \
+        multiply_band<#p[0]>(zyn::letter(uplo) == 'U', *n, *k, *alpha, a, *lda, x, *incx, y, *incy);             \
     }
 DEFINE(s, ssbmv)
 DEFINE(d, dsbmv)

@@ -138,11 +138,11 @@ void add_symmetric(Index n, Index beside, T alpha, Columns<const T> a, const T* 
         add.template operator()<false>(Vector<const T>(x, n, incx), Vector<T>(y, n, incy));
 }
 
+/// y := y + alpha A x
 template <char kind, Storage storage, class T>
-void multiply_symmetric(bool upper, Index n, Index beside, T alpha, Columns<const T> a, const T* x, Index incx, T beta,
-                        T* y, Index incy)
+void multiply_symmetric(bool upper, Index n, Index beside, T alpha, Columns<const T> a, const T* x, Index incx, T* y,
+                        Index incy)
 {
-    if (!scale_and_go_on(n, alpha, beta, y, incy)) return;
     if (upper)
         add_symmetric<kind, storage, true>(n, beside, alpha, a, x, incx, y, incy);
     else

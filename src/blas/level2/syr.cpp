@@ -14,7 +14,7 @@ template <bool is_packed, class T, class X>
 void add_to_column(Index first, Index last, Real<T> alpha, X x, Index j, T* column, T t)
 {
     if constexpr (is_packed && std::is_same_v<T, double>)
-        if (first == 0 && j >= 8 && elements_to_boundary(column) == 1) {
+        if (first == 0 && j >= 8 && reinterpret_cast<std::uintptr_t>(column) % 16 == 8) {
             column[0] += (x[0] * alpha) * x[j];  // the factors of this element meet in another order
             first = 1;
         }
@@ -52,7 +52,6 @@ void add_to_triangle(bool upper, Index n, Real<T> alpha, X x, Columns<T> a)
 template <bool is_packed, class T>
 void add_rank_1(bool upper, Index n, Real<T> alpha, const T* x, Index incx, Columns<T> a)
 {
-    if (alpha == 0) return;
     if (incx == 1)
         add_to_triangle<is_packed>(upper, n, alpha, x, a);
     else
@@ -67,14 +66,14 @@ void add_rank_1(bool upper, Index n, Real<T> alpha, const T* x, Index incx, Colu
     ZYN_EXPORT void zyn_blas_##full_name(const char* uplo, const int64_t* n, const zyn_##real* alpha,           \
                                          const zyn_##p* x, const int64_t* incx, zyn_##p* a, const int64_t* lda) \
     {                                                                                                           \
-        if (*n < 1) return;                                                                                     \
+        if (*n < 1 || *alpha == 0) return;                                                                      \
         using namespace zyn::level2;                                                                            \
         add_rank_1<false>(zyn::letter(uplo) == 'U', *n, *alpha, x, *incx, full(a, *lda));                       \
     }                                                                                                           \
     ZYN_EXPORT void zyn_blas_##packed_name(const char* uplo, const int64_t* n, const zyn_##real* alpha,         \
                                            const zyn_##p* x, const int64_t* incx, zyn_##p* ap)                  \
     {                                                                                                           \
-        if (*n < 1) return;                                                                                     \
+        if (*n < 1 || *alpha == 0) return;                                                                      \
         using namespace zyn::level2;                                                                            \
         const bool upper = zyn::letter(uplo) == 'U';                                                            \
         add_rank_1<true>(upper, *n, *alpha, x, *incx, packed(ap, *n, upper));                                   \

@@ -22,7 +22,7 @@ void add_to_column(bool upper, Index first, Index last, T* column, X x, X y, T t
     Index i = first;
     if constexpr (std::is_same_v<T, double> && !std::is_pointer_v<X>) {
         // Strided vectors in double precision: six of the eight elements of each step take the sum.
-        if (last - first >= 9) {
+        if (last - first >= 9 && reinterpret_cast<std::uintptr_t>(column + first) % 8 == 0) {
             i += elements_to_boundary(column + first);
             add.template operator()<"a01">(first, i);
             for (; last - i >= 8; i += 8) {
@@ -54,19 +54,34 @@ void add_to_triangle(bool upper, Index n, T alpha, X x, X y, Columns<T> a)
 }
 
 /// Contiguous real vectors, full storage: two columns that both change take the sums of their products, except for the
-/// diagonal element at the pair's outer corner.
+/// diagonal element at the pair's outer corner. Some pairs share a pass over the rows beside them all.
 template <class T>
 void add_by_pairs(bool upper, Index n, T alpha, const T* x, const T* y, Columns<T> a)
 {
+    constexpr int many = columns_to_update<T>;
     const auto changes = [&](Index j) { return x[j] != 0 || y[j] != 0; };
-    const auto add_alone = [&](Index j, Index first, Index last) {
-        add_two_multiples<"a01", 1>(first, last, {a[j]}, x, y, {alpha * y[j]}, {alpha * x[j]});
+    const auto add = [&]<Order order, int count>(Index j, Index first, Index last) {
+        T *column[count], t[count], u[count];
+        for (int c = 0; c < count; ++c) {
+            column[c] = a[j + c];
+            t[c] = alpha * y[j + c];
+            u[c] = alpha * x[j + c];
+        }
+        add_two_multiples<order, count>(first, last, column, x, y, t, u);
     };
-    Index j = 0;
+    const auto add_alone = [&](Index j, Index first, Index last) { add.template operator()<"a01", 1>(j, first, last); };
+    Index j = 0, low = 0, high = n;  // the rows that are left to the pairs
     for (; j + 1 < n; j += 2) {
+        if (j % many == 0) {
+            Index changing = j;
+            while (changing < std::min(j + many, n) && changes(changing)) ++changing;
+            const bool all = changing == j + many;
+            low = all && upper ? j : 0;
+            high = all && !upper ? j + many : n;
+            if (all) add.template operator()<"01a", many>(j, upper ? 0 : high, upper ? low : n);
+        }
         if (changes(j) && changes(j + 1)) {
-            add_two_multiples<"01a", 2>(upper ? 0 : j + 1, upper ? j + 1 : n, {a[j], a[j + 1]}, x, y,
-                                        {alpha * y[j], alpha * y[j + 1]}, {alpha * x[j], alpha * x[j + 1]});
+            add.template operator()<"01a", 2>(j, upper ? low : j + 1, upper ? j + 1 : high);
             const Index corner = upper ? j + 1 : j;
             add_alone(corner, corner, corner + 1);
         } else if (changes(j) || changes(j + 1)) {
@@ -86,7 +101,6 @@ void add_by_pairs(bool upper, Index n, T alpha, const T* x, const T* y, Columns<
 template <bool by_pairs, class T>
 void add_rank_2(bool upper, Index n, T alpha, const T* x, Index incx, const T* y, Index incy, Columns<T> a)
 {
-    if (alpha == T()) return;
     if constexpr (by_pairs)
         if (incx == 1 && incy == 1) return add_by_pairs(upper, n, alpha, x, y, a);
     if (incx == 1 && incy == 1)
@@ -104,14 +118,14 @@ void add_rank_2(bool upper, Index n, T alpha, const T* x, Index incx, const T* y
                                          const int64_t* incx, const zyn_##p* y, const int64_t* incy, zyn_##p* a,       \
                                          const int64_t* lda)                                                           \
     {                                                                                                                  \
-        if (*n < 1) return;                                                                                            \
+        if (*n < 1 || *alpha == zyn_##p()) return;                                                                     \
         using namespace zyn::level2;                                                                                   \
         add_rank_2<by_pairs>(zyn::letter(uplo) == 'U', *n, *alpha, x, *incx, y, *incy, full(a, *lda));                 \
     }                                                                                                                  \
     ZYN_EXPORT void zyn_blas_##packed_name(const char* uplo, const int64_t* n, const zyn_##p* alpha, const zyn_##p* x, \
                                            const int64_t* incx, const zyn_##p* y, const int64_t* incy, zyn_##p* ap)    \
     {                                                                                                                  \
-        if (*n < 1) return;                                                                                            \
+        if (*n < 1 || *alpha == zyn_##p()) return;                                                                     \
         using namespace zyn::level2;                                                                                   \
         const bool upper = zyn::letter(uplo) == 'U';                                                                   \
         add_rank_2<false>(upper, *n, *alpha, x, *incx, y, *incy, packed(ap, *n, upper));                               \

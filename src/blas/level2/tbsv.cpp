@@ -89,6 +89,7 @@ template <Case c, int count, class T, class X>
 template <class T>
 void solve_band(char uplo, char trans, char diag, Index n, Index k, const T* a, Index lda, T* x, Index incx)
 {
+    if (k == 0 && diag != 'N') return;
     if (k == 0 && trans != 'C') trans = 'N';  // a diagonal is conjugated for this letter alone
     with_case<Storage::band>(uplo, trans, n, x, incx, [&]<Case c>(auto view) {
         const TriangularBand<T> matrix = {n, k, band(a, lda, c.upper ? k : 0), diag != 'N'};

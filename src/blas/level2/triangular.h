@@ -73,15 +73,6 @@ T* lowest(Vector<T> x, Index from, Index to)
     return x.step < 0 ? &x[to - 1] : &x[from];
 }
 
-template <class T>
-constexpr T from_real(Real<T> x)
-{
-    if constexpr (Complex<T>)
-        return {x, 0};
-    else
-        return x;
-}
-
 /// x(block) or the rest of x takes scale op(rectangle) times the other one, and on_diagonal(first, last) does the block
 /// itself. The short block comes last.
 template <Case c, class T, class X, class OnDiagonal>
@@ -98,8 +89,8 @@ void by_blocks(Index n, Index size, bool forward, bool diagonal_first, Real<T> s
             } else if (from < to) {
                 const T* const rectangle = a + from + first * lda;
                 T *const block = lowest(x, first, last), *const rest = lowest(x, from, to);
-                gemv(c.op, to - from, length, from_real<T>(scale), rectangle, lda, c.plain() ? block : rest, incx,
-                     from_real<T>(1), c.plain() ? rest : block, incx);
+                gemv(c.op, to - from, length, number<T>(scale), rectangle, lda, c.plain() ? block : rest, incx,
+                     number<T>(1), c.plain() ? rest : block, incx);
             }
         }
     }

@@ -75,6 +75,7 @@ constexpr Pass pass_of(Case c, int columns)
         if ((c.is('d') && !c.unit) || (c.packed() && !c.upper && !c.is('z'))) pass.guide = 'a';
         pass.downward = c.packed() && c.is('c') && c.upper && !c.unit;
     }
+    pass.next = c.upper == c.plain() ? 1 : -1;
     return pass;
 }
 

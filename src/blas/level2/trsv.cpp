@@ -60,6 +60,7 @@ constexpr Pass pass_of(Case c, int columns, bool halves)
         pass.downward = !c.upper && (c.is('z') || (!c.unit && !c.is('d')));
     }
     pass.minus = true;
+    pass.next = c.upper != c.plain() ? 1 : -1;
     pass.halves = halves ? 'a' : '\0';
     return pass;
 }

@@ -38,6 +38,7 @@ template <int count, class T, class X>
     const std::array t = std::to_array(factors);
     for_rows<T, X>(first, last, [&]<class V>(Index i, V) {
         constexpr char halves = halves_of<T, X>;
+        fetch_next<count, elements<V, T>>(i, column);
         const V of_x = load_at<V>(x, i);
         each<count>([&](auto c) {
             const V sum = join<false, halves>(load_at<V>(column[c], i), of_x, fill_with<V>(t[c]));

@@ -207,6 +207,17 @@ TEST(SpecialValues, OfFactorsAndVectors)
     zyn_blas_sspmv("U", &none, nullptr, nullptr, nullptr, &one, nullptr, nullptr, &one);
     zyn_blas_zhpmv("U", &none, nullptr, nullptr, nullptr, &one, nullptr, nullptr, &one);
 
+    // With alpha = 0 even the letters stay unread.
+    double scaled = 3;
+    zyn_blas_dspmv(nullptr, &one, &zero, nullptr, nullptr, &one, &two, &scaled, &one);
+    EXPECT_EQ(scaled, 6);
+
+    // An element that loses nothing keeps its sign, also that of a zero.
+    const float unread = nan<float>();
+    float minus_zero = -0.0f;
+    zyn_blas_strsv("U", "T", "U", &one, &unread, &one, &minus_zero, &n);
+    EXPECT_TRUE(std::signbit(minus_zero));
+
     // The real diagonal is a complex number for zyn_c alone.
     const zyn_c c_alpha = {1, 1}, c_x = {HUGE_VALF, 0}, c_two = {2, 0}, c_zero = {};
     const zyn_z z_alpha = {1, 1}, z_x = {HUGE_VAL, 0}, z_two = {2, 0}, z_zero = {};
