@@ -36,7 +36,8 @@ void keep(const T& value)
 }
 
 /// Operations (a multiplication and an addition are two) at what the arithmetic units can do with SSE: independent
-/// chains of multiplications and additions, side by side in registers.
+/// chains of multiplications and additions, side by side in registers. They take all sixteen: six of each, which the
+/// latencies ask for, reach three quarters on some processors.
 template <class R>
 Limit multiply_adds(double operations)
 {
@@ -44,16 +45,14 @@ Limit multiply_adds(double operations)
     return [operations]() __attribute__((noinline))
     {
         using zyn::Lanes;
-        constexpr int chains = 6, steps = 2000;
+        constexpr int chains = 8, steps = 1500;
         const double time = seconds(1, [] {
-            Lanes<R> one = zyn::fill(R(1));
-            asm volatile("" : "+x"(one));  // otherwise the compiler drops the multiplications by 1
             Lanes<R> sum[chains] = {}, product[chains] = {};
             for (int i = 0; i < steps; ++i)
 #pragma GCC unroll 8
                 for (int c = 0; c < chains; ++c) {
-                    sum[c] += one;
-                    product[c] *= one;
+                    sum[c] += sum[c];
+                    product[c] *= product[c];
                     asm volatile("" : "+x"(sum[c]), "+x"(product[c]));
                 }
         });

@@ -7,9 +7,11 @@
 // depth can be split: the speed comes from elements that grow side by side.
 //
 // What limits it: an SSE instruction overwrites one of its operands, so a product takes a load or a copy to be
-// overwritten, the multiplication and the addition. The processor this was measured on (Zen 4) starts six instructions
-// a cycle, at most two multiplications and two additions among them. A step in depth takes 25 instructions for 8
-// products of real registers, 49 for 16 of complex ones; in the caches that reaches 92 and 96 % of the limit. Tried:
+// overwritten, the multiplication and the addition. A step in depth takes 25 instructions for 8 products of real
+// registers, 49 for 16 of complex ones. Processors start six or eight a cycle, at most two multiplications, two
+// additions and two loads among them; what copies they can do for nothing varies. So there are as many loads as fit in.
+// With copies in their place one processor reaches 92 % of the limit for real numbers and 96 % for complex ones in the
+// caches, another one 80 and 82 %; with loads the latter reaches 90 and 92 %. Tried:
 //   steps unrolled 4, 8, 16 times: 71, 72, 65 % for a depth of 8; 89, 92, 93 % for 112
 //   C fetched ahead: 1000 rows, columns and steps 2 % faster, 8 of each 4 % slower; hence only for long sums
 #pragma once
@@ -65,6 +67,14 @@ inline V subtract(V x, V y)
         return __builtin_ia32_subps(x, y);
 }
 
+/// A load that the compiler can't replace by a copy of the register that holds the same.
+template <class R>
+inline Lanes<R> load_again(const R* from)
+{
+    using Anywhere [[gnu::aligned(alignof(R))]] = Lanes<R>;
+    return *reinterpret_cast<const volatile Anywhere*>(from);
+}
+
 /// What becomes of the old C, which beta multiplies: nothing (0), the same (1), or what it makes of it.
 enum class Old { dropped, kept, scaled };
 
@@ -101,17 +111,18 @@ template <class T, int rows, int columns, class Place>
         Lanes<R> x[registers];
 #pragma GCC unroll 2
         for (int r = 0; r < registers; ++r) x[r] = load(a + r * lanes<R>);
+        const auto first = [&](bool again) { return again && registers == 2 ? load_again(a) : x[0]; };
 #pragma GCC unroll 4
         for (int j = 0; j < columns; ++j) {
             const auto y = (Lanes<R>)_mm_loaddup_pd(b + j * place.column * parts);
-#pragma GCC unroll 2
-            for (int r = 0; r < registers; ++r) sum[j][r] = add(sum[j][r], x[r] * y);
+            sum[j][0] = add(sum[j][0], first(parts == 2 || j < columns - 2) * y);
+            if constexpr (registers == 2) sum[j][1] = add(sum[j][1], x[1] * y);
         }
         if constexpr (parts == 2)  // the imaginary sum first: otherwise gcc makes more copies, 89 % instead of 92
 #pragma GCC unroll 4
             for (int j = 0; j < columns; ++j) {
                 const auto y = (Lanes<R>)_mm_loaddup_pd(b + j * place.column * parts + 1);
-                sum[j][1] = add(sum[j][1], x[0] * y);
+                sum[j][1] = add(sum[j][1], first(j < columns - 2) * y);
                 sum[j][0] = subtract(sum[j][0], x[1] * y);
             }
         a += registers * lanes<R>;
