@@ -8,10 +8,10 @@
 //
 // Measured, in per cent of what the processor can do with SSE (bench/blas/multiply):
 //     rows = columns = depth      8   16   32   64  256 1000      1000, with one side 8
-//     sgemm                      28   53   72   82   88   88      53 to 70
-//     dgemm                      43   68   80   86   88   88      67 to 69
-//     cgemm                      47   68   81   89   92   91      67 to 79
-//     zgemm                      62   79   88   92   92   90      73 to 80
+//     sgemm                      32   61   76   84   90   88      62 to 76
+//     dgemm                      50   76   84   89   90   89      72 to 81
+//     cgemm                      52   70   82   88   92   91      67 to 81
+//     zgemm                      67   80   87   91   91   90      73 to 85
 #include "blas/multiply/multiply.h"
 
 #include <algorithm>
