@@ -70,16 +70,18 @@ void unite(Index m, Index n, T* c, Index ldc, const Real<T>* re, const Real<T>* 
         for (Index i = 0; i < m; ++i) c[i + j * ldc] = {re[i + j * ld], im[i + j * ld]};
 }
 
-/// alpha op(B), k x n.
+/// alpha op(B), k x n. The conjugate is taken last, so that it makes no -0.
 template <class T>
 void split_b(char op, Index k, Index n, const T* b, Index ldb, Real<T>* re, Real<T>* im, Index ld, T alpha)
 {
-    const bool as_is = is_one(alpha);
+    const bool as_is = is_one(alpha), conjugated = op != 'N' && op != 'T';
+    const T factor = conjugated ? conj(alpha) : alpha;
+    const Index step = op == 'N' ? 1 : ldb, column = op == 'N' ? ldb : 1;
     for (Index j = 0; j < n; ++j)
         for (Index p = 0; p < k; ++p) {
-            const T from = element(op, b, ldb, p, j), x = as_is ? from : alpha * from;
+            const T from = b[p * step + j * column], x = as_is ? from : factor * from;
             re[p + j * ld] = x.re;
-            im[p + j * ld] = x.im;
+            im[p + j * ld] = conjugated ? 0 - x.im : x.im;
         }
 }
 

@@ -83,10 +83,10 @@ TYPED_TEST(ComplexProducts, ReadOnlyTheSizesWhenEmpty)
 TEST(ComplexParts, SplitAndJoin)
 {
     // A conjugated +0 stays +0, where a change of sign would make -0.
-    const zyn_z x[] = {{2, 0}, {1, 3}};
+    const zyn_z x[] = {{-2, 0}, {1, 3}};
     double re[2], im[2], sum[2];
     zyn_blas_zgemm3m_copyac(2, 1, x, 1, 0, 0, re, im, sum);
-    EXPECT_TRUE(re[0] == 2 && im[0] == 0 && !std::signbit(im[0]) && sum[0] == 2);
+    EXPECT_TRUE(re[0] == -2 && im[0] == 0 && !std::signbit(im[0]) && sum[0] == -2);
     EXPECT_TRUE(re[1] == 1 && im[1] == -3 && sum[1] == -2);
     zyn_blas_zgemm3m_copybt(1, 1, x, 2, 0, 1, re, im, sum);
     EXPECT_TRUE(re[0] == 1 && im[0] == 3 && sum[0] == 4);
@@ -94,6 +94,7 @@ TEST(ComplexParts, SplitAndJoin)
     const Index one = 1, two = 2;
     const zyn_z alpha = {0, 1};
     zyn_blas_dzgemm_copyb("C", &two, &one, x, &one, re, im, &two, &alpha);
+    EXPECT_TRUE(re[0] == 0 && !std::signbit(re[0]) && im[0] == -2);
     EXPECT_TRUE(re[1] == 3 && im[1] == 1);
     zyn_z back[2];
     zyn_blas_dzgemm_copyc_fwd(&two, &one, x, &two, re, im, &two);
