@@ -57,16 +57,12 @@ void free_block(void*& block)
 
 }  // namespace
 
-int create_descriptor(Record*& d, uint32_t precision, int domain, int64_t rank, const int64_t* lengths)
+int create_descriptor(Descriptor& d, uint32_t precision, int domain, int64_t rank, const int64_t* lengths)
 {
-    if (rank < 1 || rank > 7 || (domain != ZYN_DFT_COMPLEX && domain != ZYN_DFT_REAL)) return ZYN_DFT_INVALID_CALL;
-    int64_t reversed[7];
-    std::reverse_copy(lengths, lengths + rank, reversed);
-    if (*std::min_element(reversed, reversed + rank) < 1) return ZYN_DFT_INVALID_CALL;
     Record* created;
-    if (int status = zyn_dft_create_descriptor_md(&created, precision, domain, rank, reversed)) return status;
+    if (int status = zyn_dft_create_descriptor_md(&created, precision, domain, rank, lengths)) return status;
     created->commit_entry = threaded_commit(created);
-    d = created;
+    d = Descriptor(created);
     return ZYN_DFT_SUCCESS;
 }
 
@@ -131,7 +127,7 @@ int set_strides(Record* d, Parameter parameter, const int64_t* strides)
     const bool input = parameter == Parameter::input_strides;
     if (!input && parameter != Parameter::output_strides) return refuse(parameter);
     store(d, input ? &Record::input_offset : &Record::output_offset, strides[0]);
-    for (; d; d = d->next) (input ? d->input_stride : d->output_stride) = strides[d->rank - d->dim_index];
+    for (; d; d = d->next) (input ? d->input_stride : d->output_stride) = strides[1 + d->dim_index];
     return ZYN_DFT_SUCCESS;
 }
 
@@ -184,7 +180,9 @@ using namespace zyn::dft;
 ZYN_EXPORT int32_t zyn_dft_create_descriptor_md(Record** descriptor, uint32_t precision, int32_t domain, int64_t rank,
                                                 const int64_t* lengths)
 {
-    if (!descriptor || rank < 1 || rank > 7 || *std::min_element(lengths, lengths + rank) < 1)
+    if (!descriptor || rank < 1 || rank > 7 || *std::min_element(lengths, lengths + rank) < 1 ||
+        (precision != ZYN_DFT_SINGLE && precision != ZYN_DFT_DOUBLE) ||
+        (domain != ZYN_DFT_COMPLEX && domain != ZYN_DFT_REAL))
         return ZYN_DFT_BAD_ARGUMENT;
     if (domain == ZYN_DFT_REAL && rank > 3) return ZYN_DFT_UNIMPLEMENTED;
     Record* d = static_cast<Record*>(zyn_serv_zyn_calloc(rank, sizeof(Record), 16));

@@ -16,7 +16,7 @@ namespace {
 
 TEST(Descriptor, StartsContiguousInPlaceAndUnscaled)
 {
-    const Descriptor d = Descriptor::create(0.0, ZYN_DFT_COMPLEX, {8, 5, 3});
+    const Descriptor d = create<double>(ZYN_DFT_COMPLEX, {8, 5, 3});
     const int64_t strides[] = {1, 8, 40}, halves[] = {5, 5, 3}, products[] = {120, 40, 120}, logs[] = {3, 2, 1};
     const int64_t half_products[] = {75, 25, 75};
     for (int k = 0; k < 3; ++k) {
@@ -47,6 +47,7 @@ TEST(Descriptor, RefusesShapesItCannotHold)
     EXPECT_EQ(create(ZYN_DFT_COMPLEX, 0, lengths), ZYN_DFT_BAD_ARGUMENT);
     EXPECT_EQ(create(ZYN_DFT_COMPLEX, 2, none), ZYN_DFT_BAD_ARGUMENT);
     EXPECT_EQ(create(ZYN_DFT_REAL, 4, lengths), ZYN_DFT_UNIMPLEMENTED);
+    EXPECT_EQ(zyn_dft_create_descriptor_md(&d, ZYN_DFT_REAL, ZYN_DFT_DOUBLE, 1, lengths), ZYN_DFT_BAD_ARGUMENT);
     EXPECT_EQ(d, nullptr);
 }
 
@@ -54,7 +55,7 @@ TEST(Descriptor, RefusesShapesItCannotHold)
 template <class Set>
 int commit_after(int domain, const Sizes& lengths, Set set)
 {
-    const Descriptor d = Descriptor::create(0.0, domain, lengths);
+    const Descriptor d = create<double>(domain, lengths);
     set(*d);
     zyn_dft_record* handle = d;
     const int status = zyn_dft_commit_descriptor_core(&handle, 0);
@@ -78,7 +79,7 @@ TEST(Commit, RefusesWhatNothingServes)
 TEST(Commit, FollowsChangedSettings)
 {
     // A single transform takes a short cut that must not outlast it.
-    Descriptor d = Descriptor::create(0.0, ZYN_DFT_COMPLEX, {4});
+    Descriptor d = create<double>(ZYN_DFT_COMPLEX, {4});
     zyn_dft_record* handle = d;
     const std::vector<Complex> ones(12, 1);
     const auto starts = [&] {
@@ -100,7 +101,7 @@ TEST(Commit, FollowsChangedSettings)
 TEST(Commit, TakesTheThreadsThatDataAreWorth)
 {
     const auto threads = [](const Sizes& lengths, int64_t count, bool limit) {
-        const Descriptor d = Descriptor::create(0.0, ZYN_DFT_COMPLEX, lengths);
+        const Descriptor d = create<double>(ZYN_DFT_COMPLEX, lengths);
         d->threads = 8;
         d->number_of_transforms = count;
         d->input_distance = d->length_product;
@@ -125,7 +126,7 @@ TEST(Compute, HandsAlignedDataToACallersKernel)
             static_cast<double*>(out)[i] = 2 * static_cast<const double*>(in)[i];
         return *static_cast<int*>(table);
     };
-    const Descriptor d = Descriptor::create(0.0, ZYN_DFT_COMPLEX, {3});
+    const Descriptor d = create<double>(ZYN_DFT_COMPLEX, {3});
     d->threads = 2;
     d->parallel_forward_z = kernel;
     d->table_buffer = zyn_serv_zyn_calloc(1, sizeof(int), 16);
@@ -151,7 +152,7 @@ TEST(Compute, EndsWithTheFirstFailure)
         return first == 7 ? 77 : 0;
     };
     for (const int threads : {1, 3}) {
-        const Descriptor d = Descriptor::create(0.0, ZYN_DFT_COMPLEX, {5});
+        const Descriptor d = create<double>(ZYN_DFT_COMPLEX, {5});
         d->threads = threads;
         d->input_stride = 20;
         d->input_distance = 1;
@@ -169,7 +170,7 @@ TEST(Compute, EndsWithTheFirstFailure)
 
 TEST(Compute, BackwardPassInPlaceAlsoWritesElsewhere)
 {
-    const Descriptor d = Descriptor::create(0.0, ZYN_DFT_REAL, {6, 4});
+    const Descriptor d = create<double>(ZYN_DFT_REAL, {6, 4});
     d->conjugate_even_storage = ZYN_DFT_COMPLEX_COMPLEX;
     zyn_dft_record* handle = d;
     ASSERT_EQ(zyn_dft_commit_descriptor_core(&handle, 0), 0);
@@ -190,7 +191,7 @@ TEST(Compute, SplitPartsOfOneDimension)
 {
     for (const bool in_place : {true, false})
         for (const int64_t stride : {1, 3}) {
-            Descriptor d = Descriptor::create(0.0f, ZYN_DFT_COMPLEX, {15});
+            Descriptor d = create<float>(ZYN_DFT_COMPLEX, {15});
             d->complex_storage = ZYN_DFT_REAL_REAL;
             d->placement = in_place ? ZYN_DFT_IN_PLACE : ZYN_DFT_NOT_IN_PLACE;
             d->number_of_transforms = 2;
@@ -222,7 +223,7 @@ TEST(Compute, SplitPartsOfOneDimension)
             }
         }
 
-    Descriptor plane = Descriptor::create(0.0, ZYN_DFT_COMPLEX, {4, 4});
+    Descriptor plane = create<double>(ZYN_DFT_COMPLEX, {4, 4});
     plane->complex_storage = ZYN_DFT_REAL_REAL;
     zyn_dft_record* handle = plane;
     double re[16] = {}, im[16] = {};
@@ -234,7 +235,7 @@ TEST(Compute, ScrambledSpectraComeBack)
 {
     // Long enough for an order of its own.
     const int64_t n = 9000;
-    Descriptor d = Descriptor::create(0.0, ZYN_DFT_COMPLEX, {n});
+    Descriptor d = create<double>(ZYN_DFT_COMPLEX, {n});
     d->ordering = ZYN_DFT_BACKWARD_SCRAMBLED;
     d->backward_scale_d = 1.0 / n;
     zyn_dft_record* handle = d;
@@ -251,15 +252,15 @@ TEST(Compute, ServesSeveralCallersAtOnce)
 {
     std::vector<Complex> x(2500);
     for (Complex& value : x) value = random_number();
-    const auto create = [](int user_threads, int threads) {
-        Descriptor d = Descriptor::create(0.0, ZYN_DFT_COMPLEX, {50, 50});
+    const auto square = [](int user_threads, int threads) {
+        Descriptor d = create<double>(ZYN_DFT_COMPLEX, {50, 50});
         d->user_threads = user_threads;
         d->threads = threads;
         zyn_dft_record* handle = d;
         EXPECT_EQ(zyn_dft_commit_descriptor_core(&handle, 0), 0);
         return d;
     };
-    const Descriptor d = create(2, 1), one = create(1, 3), other = create(1, 3);
+    const Descriptor d = square(2, 1), one = square(1, 3), other = square(1, 3);
     std::vector<Complex> expected = x;
     ASSERT_EQ(d->compute_forward(d, expected.data(), nullptr, nullptr, nullptr), 0);
     const auto call = [&](zyn_dft_record* transform, bool* right) {
@@ -288,7 +289,7 @@ TEST(Compute, ServesSeveralCallersAtOnce)
 template <class T>
 void check_long(int64_t n)
 {
-    Descriptor d = Descriptor::create(T(), ZYN_DFT_COMPLEX, {n});
+    Descriptor d = create<T>(ZYN_DFT_COMPLEX, {n});
     zyn_dft_record* handle = d;
     ASSERT_EQ(zyn_dft_commit_descriptor_core(&handle, 0), 0);
     d->backward_scale_s = d->backward_scale_d = 0.5;
@@ -313,14 +314,14 @@ TEST(LongTransforms, AreDoneInTwoDimensions)
         check_long<float>(n);
         check_long<double>(n);
     }
-    Descriptor d = Descriptor::create(0.0, ZYN_DFT_COMPLEX, {1009});
+    Descriptor d = create<double>(ZYN_DFT_COMPLEX, {1009});
     EXPECT_EQ(commit_long<double>(d), ZYN_DFT_PRIME_LENGTH);
 }
 
 TEST(LongTransforms, CanBeSharedOut)
 {
     const int64_t n = 60;
-    const Descriptor d = Descriptor::create(0.0, ZYN_DFT_COMPLEX, {n});
+    const Descriptor d = create<double>(ZYN_DFT_COMPLEX, {n});
     ASSERT_EQ(zyn_dft_xz_init_data_1d_via_2d(d, d), 0);
     struct Factors {
         int64_t n1, n2, column_spacing, row_spacing;
@@ -348,7 +349,7 @@ TEST(LongTransforms, CanBeSharedOut)
 
 TEST(Breakdowns, CommitWhatTheyServe)
 {
-    zyn_dft_record* d = nullptr;
+    Descriptor d;
     const int64_t n = 6;
     ASSERT_EQ(create_descriptor(d, ZYN_DFT_DOUBLE, ZYN_DFT_COMPLEX, 1, &n), 0);
     EXPECT_EQ(zyn_dft_apply_bkdowns_d_c2c_md(d), ZYN_DFT_NO_BREAKDOWN);
@@ -356,14 +357,13 @@ TEST(Breakdowns, CommitWhatTheyServe)
     Complex x[] = {1, 0, 0, 0, 0, 0};
     ASSERT_EQ(d->compute_forward(d, x, nullptr, nullptr, nullptr), 0);
     for (const Complex& value : x) EXPECT_EQ(value, 1.);
-    EXPECT_EQ(free_descriptor(d), 0);
 }
 
 TEST(OwnDescriptors, CheckTheirSettings)
 {
-    zyn_dft_record* d = nullptr;
-    const int64_t lengths[] = {4, 6}, strides[] = {5, 7, 1};
-    EXPECT_EQ(create_descriptor(d, ZYN_DFT_DOUBLE, ZYN_DFT_REAL, 8, lengths), ZYN_DFT_INVALID_CALL);
+    Descriptor d;
+    const int64_t lengths[] = {6, 4}, strides[] = {5, 1, 7};
+    EXPECT_EQ(create_descriptor(d, ZYN_DFT_DOUBLE, ZYN_DFT_REAL, 8, lengths), ZYN_DFT_BAD_ARGUMENT);
     EXPECT_EQ(set_value(d, Parameter::placement, ZYN_DFT_IN_PLACE), ZYN_DFT_BAD_DESCRIPTOR);
     ASSERT_EQ(create_descriptor(d, ZYN_DFT_DOUBLE, ZYN_DFT_REAL, 2, lengths), 0);
     EXPECT_EQ(d->length, 6);
@@ -387,9 +387,10 @@ TEST(OwnDescriptors, CheckTheirSettings)
     EXPECT_EQ(d[1].input_stride, 7);
     EXPECT_EQ(set_name(d, "a long name of it"), 0);
     EXPECT_STREQ(d->name, "a long na");
-    EXPECT_EQ(free_descriptor(d), 0);
-    EXPECT_EQ(d, nullptr);
-    EXPECT_EQ(free_descriptor(d), ZYN_DFT_BAD_DESCRIPTOR);
+    zyn_dft_record* handle = d.release();
+    EXPECT_EQ(free_descriptor(handle), 0);
+    EXPECT_EQ(handle, nullptr);
+    EXPECT_EQ(free_descriptor(handle), ZYN_DFT_BAD_DESCRIPTOR);
 
     EXPECT_STREQ(status_text(9), zyn_serv_zyn_get_msg(770, 0));
     EXPECT_STREQ(status_text(-1), zyn_serv_zyn_get_msg(771, 0));
@@ -397,20 +398,19 @@ TEST(OwnDescriptors, CheckTheirSettings)
 
 TEST(OwnDescriptors, TransformInPlaceAndScale)
 {
-    zyn_dft_record* d = nullptr;
-    const int64_t lengths[] = {8, 1};
+    Descriptor d;
+    const int64_t lengths[] = {1, 8};
     ASSERT_EQ(create_descriptor(d, ZYN_DFT_DOUBLE, ZYN_DFT_REAL, 2, lengths), 0);
     ASSERT_EQ(set_value(d, Parameter::conjugate_even_storage, ZYN_DFT_COMPLEX_COMPLEX), 0);
     ASSERT_EQ(set_scale(d, Parameter::backward_scale, 0.125), 0);
     double x[16] = {};
     x[2] = 1;
     EXPECT_EQ(compute(d, Direction::forward, x), ZYN_DFT_INVALID_CALL);
-    const int64_t strides[] = {0, 2, 1};
+    const int64_t strides[] = {0, 1, 2};
     ASSERT_EQ(set_strides(d, Parameter::input_strides, strides), 0);
     ASSERT_EQ(commit(d), 0);
     ASSERT_EQ(compute(d, Direction::forward, x), 0);
     EXPECT_EQ(x[0], 1);
-    free_descriptor(d);
 }
 
 }  // namespace

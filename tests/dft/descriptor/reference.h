@@ -10,7 +10,7 @@
 #include <numbers>
 #include <vector>
 
-#include "zyn/dft.h"
+#include "dft/descriptor/descriptor.h"
 
 namespace reference {
 
@@ -104,30 +104,13 @@ inline void set_layouts(zyn_dft_record* d, const Layout& in, const Layout& out)
     }
 }
 
-/// A descriptor that frees itself.
-class Descriptor {
-public:
-    template <class T>
-    static Descriptor create(T, int domain, const Sizes& lengths)
-    {
-        Descriptor d;
-        EXPECT_EQ(0, zyn_dft_create_descriptor_md(&d.record, sizeof(T) == 8 ? ZYN_DFT_DOUBLE : ZYN_DFT_SINGLE, domain,
-                                                  lengths.size(), lengths.data()));
-        return d;
-    }
-    Descriptor(Descriptor&& other) : record(std::exchange(other.record, nullptr)) {}
-    ~Descriptor()
-    {
-        if (!record) return;
-        zyn_dft_free_allocated_buffers(record);
-        zyn_serv_zyn_free(record);
-    }
-    zyn_dft_record* operator->() const { return record; }
-    operator zyn_dft_record*() const { return record; }
-
-private:
-    Descriptor() = default;
-    zyn_dft_record* record = nullptr;
-};
+template <class T>
+zyn::dft::Descriptor create(int domain, const Sizes& lengths)
+{
+    zyn_dft_record* d = nullptr;
+    EXPECT_EQ(0, zyn_dft_create_descriptor_md(&d, sizeof(T) == 8 ? ZYN_DFT_DOUBLE : ZYN_DFT_SINGLE, domain,
+                                              lengths.size(), lengths.data()));
+    return zyn::dft::Descriptor(d);
+}
 
 }  // namespace reference

@@ -10,6 +10,7 @@
 #include "support/guarded.h"
 
 using namespace reference;
+using zyn::dft::Descriptor;
 using testing_support::Guarded;
 
 namespace {
@@ -173,7 +174,7 @@ void for_each_layout(std::size_t highest_rank, bool real, Test test)
 TYPED_TEST(Transforms, Complex)
 {
     for_each_layout(7, false, [](const Batch& batch, auto place) {
-        const Descriptor d = Descriptor::create(TypeParam(), ZYN_DFT_COMPLEX, batch.lengths);
+        const Descriptor d = create<TypeParam>(ZYN_DFT_COMPLEX, batch.lengths);
         const Layout layout = place(batch.lengths);
         const Side signal = batch.side(batch.x, layout, 2), spectrum = batch.side(batch.spectrum, layout, 2);
         check_both<TypeParam>(d, true, signal, spectrum);
@@ -190,7 +191,7 @@ Sizes half(Sizes lengths)
 TYPED_TEST(Transforms, RealWithComplexHalfSpectrum)
 {
     for_each_layout(3, true, [](const Batch& batch, auto place) {
-        const Descriptor d = Descriptor::create(TypeParam(), ZYN_DFT_REAL, batch.lengths);
+        const Descriptor d = create<TypeParam>(ZYN_DFT_REAL, batch.lengths);
         d->packed_format = ZYN_DFT_PACKED_NYQ_LAST;  // doesn't count beside the storage
         d->conjugate_even_storage = ZYN_DFT_COMPLEX_COMPLEX;
         const Side signal = batch.side(batch.x, place(batch.lengths), 1);
@@ -232,7 +233,7 @@ TYPED_TEST(Transforms, RealWithPackedHalfSpectrum)
     for (const uint32_t format : {ZYN_DFT_PACKED_CCS, ZYN_DFT_PACKED_NYQ_LAST, ZYN_DFT_PACKED_NYQ_SECOND}) {
         SCOPED_TRACE(testing::Message() << "format " << format);
         for_each_layout(2, true, [&](const Batch& batch, auto place) {
-            const Descriptor d = Descriptor::create(TypeParam(), ZYN_DFT_REAL, batch.lengths);
+            const Descriptor d = create<TypeParam>(ZYN_DFT_REAL, batch.lengths);
             d->packed_format = format;
             Sizes packed = batch.lengths;
             for (int64_t& n : packed)
