@@ -25,14 +25,13 @@ struct Number : BigInteger {
 /// A chain of additions takes a cycle for each.
 bench::Limit cycles(double count)
 {
-    return [count] {
-        constexpr int steps = 10000;
-        std::uint64_t x = 1;
-        return bench::seconds(steps,
-                              [&] { asm volatile("add %0, %0\n\tadd %0, %0\n\tadd %0, %0\n\tadd %0, %0"
-                                                 : "+r"(x)); }) *
-               count / 4;
-    };
+    constexpr int steps = 10000;
+    return bench::time_of(
+        [] {
+            std::uint64_t x = 1;
+            for (int i = 0; i < steps; ++i) asm volatile("add %0, %0" : "+r"(x));
+        },
+        count / steps);
 }
 
 }  // namespace
@@ -59,7 +58,7 @@ int main()
         std::vector<char> written(digits + 2);
         const auto limbs = static_cast<std::size_t>(digits * 3.3219 / 64) + 1;
         const Number a(limbs), b(limbs);
-        const bench::Limit product = [&] { return bench::seconds(1, [&] { zyn_gmp___gmpz_mul(&r, &a, &b); }); };
+        const bench::Limit product = bench::time_of([&] { zyn_gmp___gmpz_mul(&r, &a, &b); });
         Number value;
         const std::string size = ", " + std::to_string(digits) + " digits (product)";
         bench::compare("from text" + size, product, [&] { zyn_gmp___gmpz_set_str(&value, text.c_str(), 10); });

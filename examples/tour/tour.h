@@ -7,7 +7,8 @@
 void expect(bool right, const char* what);
 
 /// In per cent: how close work comes to the speed of multiplications and additions of doubles that wait for nothing.
-double share_of_limit(double multiply_adds, const std::function<void()>& work);
+/// A multiplication and an addition are two operations.
+double share_of_limit(double operations, const std::function<void()>& work);
 
 void vectors();
 void matrix_vector();

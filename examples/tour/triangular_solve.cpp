@@ -23,7 +23,7 @@ void triangular_solve()
         const double alpha = 1;
         zyn_blas_xdtrsm("Left", "Lower", "No transpose", "Non-unit", &n, &n, &alpha, a.data(), &n, b.data(), &n);
     };
-    const double share = share_of_limit(0.5 * n * n * n, solve);
+    const double share = share_of_limit(1. * n * n * n, solve);
     double error = 0;
     for (double x : b) error = std::max(error, std::abs(x - 1));
     expect(error < 1e-13, "A X = B gives back an X of ones");

@@ -16,15 +16,13 @@ const int64_t one = 1;
 /// Additions that wait for each other.
 bench::Limit chain(int64_t additions)
 {
-    return [additions] {
-        return bench::seconds(1, [additions] {
-            double sum = 0;
-            for (int64_t i = 0; i < additions; ++i) {
-                sum += 1;
-                asm volatile("" : "+x"(sum));
-            }
-        });
-    };
+    return bench::time_of([additions] {
+        double sum = 0;
+        for (int64_t i = 0; i < additions; ++i) {
+            sum += 1;
+            asm volatile("" : "+x"(sum));
+        }
+    });
 }
 
 template <class T, class Copy, class Swap, class Scal, class Axpy, class Dot, class Sum, class Norm, class Extreme>

@@ -40,7 +40,7 @@ bench::Limit pass(double elements, int uses = 1, decltype(Traffic::kind) kind = 
     const int operations = std::is_same_v<T, R> ? 2 : 8;
     const auto memory = bench::stream({.inputs = 1, .bytes = elements * sizeof(T), .kind = kind});
     const auto arithmetic = bench::multiply_adds<R>(operations * uses * elements);
-    return [=] { return std::max(memory(), arithmetic()); };
+    return bench::slower_of(memory, arithmetic);
 }
 
 #define GENERAL(p, n)                                                                                                  \

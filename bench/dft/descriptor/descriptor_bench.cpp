@@ -43,7 +43,8 @@ void time(const char* name, int domain, std::initializer_list<int64_t> lengths, 
                              (setting.in_place ? "" : ", to another array") +
                              (setting.threads > 1 ? ", " + std::to_string(setting.threads) + " threads" : "");
     bench::compare(text, bench::multiply_adds<T>(operations),
-                   [&] { d->compute_forward(d, in.data(), out.data(), nullptr, nullptr); });
+                   [&] { d->compute_forward(d, in.data(), out.data(), nullptr, nullptr); },
+                   setting.threads > 1 ? CLOCK_MONOTONIC : CLOCK_THREAD_CPUTIME_ID);
     zyn_dft_free_allocated_buffers(d);
     zyn_serv_zyn_free(d);
 }
