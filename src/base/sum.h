@@ -6,6 +6,7 @@
 
 #include <cstdint>
 
+#include "base/inline.h"
 #include "base/lanes.h"
 #include "base/scalar.h"
 
@@ -41,7 +42,7 @@ struct PartialSums {
 /// takes blocks of 8 while they last, then blocks of 2, then single ones; each block begins with sum 0. Gives back the
 /// next v.
 template <int size, int... smaller, class Step>
-[[gnu::always_inline]] inline Index in_blocks(Index v, Index end, Step step)
+ALWAYS_INLINE inline Index in_blocks(Index v, Index end, Step step)
 {
     for (; end - v >= size; v += size)
 #pragma GCC unroll 16

@@ -2,6 +2,7 @@
 // one and the first element lies last.
 #pragma once
 
+#include "base/inline.h"
 #include "base/scalar.h"
 
 namespace zyn {
@@ -23,7 +24,7 @@ inline bool both_contiguous(Index incx, Index incy) { return incx == incy && (in
 
 /// step(x_i, y_i) for each pair of elements in turn. Vectors without gaps have a loop that becomes vector instructions.
 template <class X, class Y, class Step>
-[[gnu::always_inline]] inline void for_pairs(Index n, X* x, Index incx, Y* y, Index incy, Step step)
+ALWAYS_INLINE inline void for_pairs(Index n, X* x, Index incx, Y* y, Index incy, Step step)
 {
     if (n < 1) return;
     if (both_contiguous(incx, incy)) {

@@ -4,6 +4,7 @@
 // rows, 2.4 with four. One row at a time, which writes each carry on, takes 2.8.
 #pragma once
 
+#include "base/inline.h"
 #include "bigint/limbs.h"
 
 namespace zyn::bigint {
@@ -11,19 +12,19 @@ namespace zyn::bigint {
 /// The sum of one column, with room for its carries.
 class Column {
 public:
-    [[gnu::always_inline]] void add(Limb a) { add(a, 0); }
-    [[gnu::always_inline]] void add_product(Limb a, Limb b)
+    ALWAYS_INLINE void add(Limb a) { add(a, 0); }
+    ALWAYS_INLINE void add_product(Limb a, Limb b)
     {
         const Wide product = static_cast<Wide>(a) * b;
         add(static_cast<Limb>(product), static_cast<Limb>(product >> 64));
     }
     /// Twice another sum
-    [[gnu::always_inline]] void add_twice(const Column& a)
+    ALWAYS_INLINE void add_twice(const Column& a)
     {
         for (int i = 0; i < 2; ++i) add(a.low, a.middle), high += a.high;
     }
     /// The finished limb; the carries become the sum of the next column.
-    [[gnu::always_inline]] Limb next()
+    ALWAYS_INLINE Limb next()
     {
         const Limb limb = low;
         low = middle, middle = high, high = 0;
@@ -31,7 +32,7 @@ public:
     }
 
 private:
-    [[gnu::always_inline]] void add(Limb l, Limb m)
+    ALWAYS_INLINE void add(Limb l, Limb m)
     {
         // The compiler would take the carry out of the flags and put it back.
         asm("add %3, %0\n\tadc %4, %1\n\tadc $0, %2"

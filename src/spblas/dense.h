@@ -4,6 +4,7 @@
 // computes a row is written once over V, one number or a block of them: y[i] + alpha * sum.
 #pragma once
 
+#include "base/inline.h"
 #include "base/lanes.h"
 #include "base/scalar.h"
 
@@ -21,7 +22,7 @@ struct Block {
 
     /// The block whose register r is operation(r).
     template <class Operation>
-    [[gnu::always_inline]] static Block each(Operation operation)
+    ALWAYS_INLINE static Block each(Operation operation)
     {
         Block result;
 #pragma GCC unroll 8
@@ -181,7 +182,7 @@ void for_columns(Range columns, Step step)
 }
 
 /// Calls step(i, row(i), columns of each operand) for every row and column. In row-major storage all columns take their
-/// turn at a row, so that the sparse row is prepared once and stays in the cache. Callers are [[gnu::flatten]]: a step
+/// turn at a row, so that the sparse row is prepared once and stays in the cache. Callers are FLATTEN: a step
 /// that isn't inlined takes twice as long.
 template <bool row_major, class Row, class Step, class... T>
 void for_rows(Range rows, Range columns, Row row, Step step, Dense<row_major, T>... operands)

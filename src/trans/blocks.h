@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <type_traits>
 
+#include "base/inline.h"
 #include "base/scalar.h"
 
 namespace zyn::trans {
@@ -22,7 +23,7 @@ struct View {
 
     /// Fetches the k-th cache line of the block at (i, j). Unless it is inlined, gcc 12 drops it as a function without
     /// effect.
-    [[gnu::always_inline]] void fetch(Index i, Index j, Index k) const
+    ALWAYS_INLINE void fetch(Index i, Index j, Index k) const
     {
         if constexpr (std::is_same_v<Row, One>)
             j += k;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/export.h"
+#include "base/inline.h"
 #include "base/scalar.h"
 #include "base/sum.h"
 #include "zyn/blas_level1.h"
@@ -12,7 +13,7 @@ namespace {
 
 /// step(x_k, y at its place) for each value in turn.
 template <class X, class Y, class Step>
-[[gnu::always_inline]] inline void for_values(Index nz, X* x, const Index* indx, Y* y, Step step)
+ALWAYS_INLINE inline void for_values(Index nz, X* x, const Index* indx, Y* y, Step step)
 {
     for (Index k = 0; k < nz; ++k) step(x[k], y[indx[k] - 1]);
 }

@@ -3,6 +3,7 @@
 
 #include <type_traits>
 
+#include "base/inline.h"
 #include "base/scalar.h"
 
 namespace zyn::level2 {
@@ -41,7 +42,7 @@ Columns<T> band(T* a, Index lda, Index above)
 /// Visits columns 0 … n-1 in groups of `size`, and the n mod size others one by one, before or after the groups.
 /// body(count, j): `count` columns from j on, the count a constant.
 template <int size, class Body>
-[[gnu::always_inline]] inline void walk(Index n, bool forward, bool singles_first, Body&& body)
+ALWAYS_INLINE inline void walk(Index n, bool forward, bool singles_first, Body&& body)
 {
     const Index singles = n % size, groups = n / size;
     const bool singles_lowest = forward == singles_first;

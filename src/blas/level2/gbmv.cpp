@@ -4,6 +4,7 @@
 // and the second one at its bottom. Pairs do not reach across the columns from which on the band lies inside the matrix
 // and from which on it leaves it.
 #include "base/export.h"
+#include "base/inline.h"
 #include "base/option.h"
 #include "blas/level2/columns.h"
 #include "blas/level2/scale.h"
@@ -32,7 +33,7 @@ constexpr Pass onto_pair(char kind)
 }
 
 template <class T, int count>
-[[gnu::flatten]] void add_columns(const Band<T>& band, Index j, T alpha, const T* x, T* y)
+FLATTEN void add_columns(const Band<T>& band, Index j, T alpha, const T* x, T* y)
 {
     const T* column[count];
     T t[count];
@@ -53,7 +54,7 @@ template <class T, int count>
 }
 
 template <bool conjugated, class T, int count>
-[[gnu::flatten]] void add_dots(const Band<T>& band, Index j, T alpha, const T* x, T* y)
+FLATTEN void add_dots(const Band<T>& band, Index j, T alpha, const T* x, T* y)
 {
     constexpr Pass pass = kind_of<T> == 'z' && count == 1 && !conjugated
                               ? sums_by_turns
@@ -87,7 +88,7 @@ inline double dot_by_pairs(Index first, Index last, const double* column, Vector
 }
 
 template <bool conjugated, class T>
-[[gnu::flatten]] void add_strided(const Band<T>& band, bool plain, T alpha, Vector<const T> x, Vector<T> y)
+FLATTEN void add_strided(const Band<T>& band, bool plain, T alpha, Vector<const T> x, Vector<T> y)
 {
     constexpr char kind = kind_of<T>;
     constexpr Pass at_edges = kind == 'd' ? Pass{.sums = true, .minimum = 9, .registers = 4, .twofold = 1, .guide = 'a'}

@@ -6,6 +6,7 @@
 #include "blas/level2/gemv.h"
 
 #include "base/export.h"
+#include "base/inline.h"
 #include "base/option.h"
 #include "blas/level2/columns.h"
 #include "blas/level2/scale.h"
@@ -30,7 +31,7 @@ void in_groups(Index n, Body&& body)
 
 /// y := y + alpha A x
 template <int wide, bool from_memory, class T>
-[[gnu::flatten]] void add_columns(Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
+FLATTEN void add_columns(Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
 {
     in_groups<wide>(n, [&](auto count, Index j) {
         using V = Pack<T>;
@@ -56,7 +57,7 @@ template <int wide, bool from_memory, class T>
 /// Sums of double precision grow in two lanes. A column that starts beside a 16-byte boundary puts its first row alone
 /// into the first lane, and with an odd lda every other column does: each has its own view of x.
 template <int wide>
-[[gnu::flatten]] void add_dots(Index m, Index n, double alpha, const double* a, Index lda, const double* x, double* y)
+FLATTEN void add_dots(Index m, Index n, double alpha, const double* a, Index lda, const double* x, double* y)
 {
     const Index skip[2] = {elements_to_boundary(a), elements_to_boundary(a + lda)};
     const Index pairs = (m - std::max(skip[0], skip[1])) / 2;
@@ -81,7 +82,7 @@ template <int wide>
 /// Complex sums are four real ones, Re·Re, Im·Re, Re·Im and Im·Im, for each element of a register. zyn_c starts with a
 /// single row when the matrix begins beside a 16-byte boundary.
 template <int wide, bool from_memory, bool conjugated, Complex T>
-[[gnu::flatten]] void add_dots(Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
+FLATTEN void add_dots(Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
 {
     using Register = Lanes<Real<T>>;
     constexpr int length = 16 / sizeof(T);
@@ -126,7 +127,7 @@ template <int wide, bool from_memory, bool conjugated, Complex T>
 /// The transposed product in single precision. Sums start with the first row; every fourth column's and those of single
 /// columns grow in two registers.
 template <int wide, class V, class X, class Y>
-[[gnu::flatten]] void add_single_dots(Index m, Index n, float alpha, const float* a, Index lda, X x, Y y)
+FLATTEN void add_single_dots(Index m, Index n, float alpha, const float* a, Index lda, X x, Y y)
 {
     in_groups<wide>(n, [&](auto count, Index j) {
         constexpr bool in_registers = !std::is_same_v<V, float>;
@@ -194,8 +195,7 @@ void add_product(char trans, Index m, Index n, T alpha, const T* a, Index lda, V
 
 /// Arrays of 8-byte elements that lie off their boundaries: one column at a time.
 template <class T, bool conjugated>
-[[gnu::flatten]] void add_unaligned(bool plain, Index m, Index n, T alpha, const T* a, Index lda, Vector<const T> x,
-                                    Vector<T> y)
+FLATTEN void add_unaligned(bool plain, Index m, Index n, T alpha, const T* a, Index lda, Vector<const T> x, Vector<T> y)
 {
     constexpr Pass update = {.rows = "y0"};
     constexpr Pass dot = {.sums = true,

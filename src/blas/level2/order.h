@@ -8,10 +8,9 @@
 #include <type_traits>
 #include <utility>
 
-namespace zyn::level2 {
+#include "base/inline.h"
 
-/// For lambdas whose variables are to stay in registers: [&](auto c) ALWAYS_INLINE { … }
-#define ALWAYS_INLINE __attribute__((always_inline))
+namespace zyn::level2 {
 
 struct Order {
     char terms[8] = {};
@@ -32,20 +31,20 @@ struct Order {
 };
 
 template <int... i, class Body>
-[[gnu::always_inline]] inline void each_of(std::integer_sequence<int, i...>, Body&& body)
+ALWAYS_INLINE inline void each_of(std::integer_sequence<int, i...>, Body&& body)
 {
     (body(std::integral_constant<int, i>()), ...);
 }
 
 /// body(0), body(1), … with constants as arguments. An array that is indexed by them stays in registers.
 template <int count, class Body>
-[[gnu::always_inline]] inline void each(Body&& body)
+ALWAYS_INLINE inline void each(Body&& body)
 {
     each_of(std::make_integer_sequence<int, count>(), body);
 }
 
 template <bool minus, class V>
-[[gnu::always_inline]] inline V plus_or_minus(V a, V b)
+ALWAYS_INLINE inline V plus_or_minus(V a, V b)
 {
     if constexpr (minus)
         return a - b;
@@ -56,7 +55,7 @@ template <bool minus, class V>
 /// The terms of an order from left to right; term(c) gives the value of character c. All but the first may be
 /// subtracted.
 template <Order order, bool minus = false, class Term>
-[[gnu::always_inline]] inline auto add_up(Term&& term)
+ALWAYS_INLINE inline auto add_up(Term&& term)
 {
     auto sum = term(std::integral_constant<char, order.terms[0]>());
     each<order.count - 1>([&](auto i) ALWAYS_INLINE {

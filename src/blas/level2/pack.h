@@ -2,6 +2,7 @@
 // arithmetic of their kind. The loops of this folder take a single element in their place just as well.
 #pragma once
 
+#include "base/inline.h"
 #include "base/lanes.h"
 #include "base/scalar.h"
 #include "base/vector.h"
@@ -33,7 +34,7 @@ inline constexpr int elements = sizeof(V) / sizeof(T);
 
 /// a x or conj(a) x. The parts of x change places once for all the columns that meet it.
 template <bool conjugated = false, class V>
-[[gnu::always_inline]] inline V product(V a, V x)
+ALWAYS_INLINE inline V product(V a, V x)
 {
     if constexpr (requires { a.parts; }) {
         const auto swapped = swap_parts(x.parts);
@@ -49,7 +50,7 @@ template <bool conjugated = false, class V>
 /// y + a x or y + conj(a) x, where a complex product's halves are added one after the other: first those with the real
 /// part of a, or of x.
 template <bool by_x = false, bool conjugated = false, class V>
-[[gnu::always_inline]] inline V add_product(V y, V a, V x)
+ALWAYS_INLINE inline V add_product(V y, V a, V x)
 {
     if constexpr (requires { a.parts; }) {
         if constexpr (by_x) {
@@ -70,14 +71,14 @@ template <bool by_x = false, bool conjugated = false, class V>
 
 /// The elements from i on, of an array or of a vector with any increment.
 template <class V, class T>
-[[gnu::always_inline]] inline V load_at(const T* from, Index i)
+ALWAYS_INLINE inline V load_at(const T* from, Index i)
 {
     V v;
     std::memcpy(&v, from + i, sizeof v);
     return v;
 }
 template <class V, class T>
-[[gnu::always_inline]] inline V load_at(Vector<T> from, Index i)
+ALWAYS_INLINE inline V load_at(Vector<T> from, Index i)
 {
     if constexpr (elements<V, T> == 1)
         return load_at<V>(&from[i], 0);
@@ -88,12 +89,12 @@ template <class V, class T>
 }
 
 template <class V, class T>
-[[gnu::always_inline]] inline void store_at(T* to, Index i, V v)
+ALWAYS_INLINE inline void store_at(T* to, Index i, V v)
 {
     std::memcpy(to + i, &v, sizeof v);
 }
 template <class V, class T>
-[[gnu::always_inline]] inline void store_at(Vector<T> to, Index i, V v)
+ALWAYS_INLINE inline void store_at(Vector<T> to, Index i, V v)
 {
     static_assert(elements<V, T> == 1);
     store_at(&to[i], 0, v);
@@ -101,7 +102,7 @@ template <class V, class T>
 
 /// One element and zeros.
 template <class V, class T>
-[[gnu::always_inline]] inline V first_of(T x)
+ALWAYS_INLINE inline V first_of(T x)
 {
     if constexpr (std::is_same_v<V, T>)
         return x;
@@ -113,7 +114,7 @@ template <class V, class T>
 
 /// One element in every place.
 template <class V, class T>
-[[gnu::always_inline]] inline V fill_with(T x)
+ALWAYS_INLINE inline V fill_with(T x)
 {
     if constexpr (std::is_same_v<V, T>)
         return x;
@@ -127,7 +128,7 @@ template <class V, class T>
 
 /// The sum of the elements.
 template <class T, class V>
-[[gnu::always_inline]] inline T sum_of(V v)
+ALWAYS_INLINE inline T sum_of(V v)
 {
     if constexpr (std::is_same_v<V, T>)
         return v;

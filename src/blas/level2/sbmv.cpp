@@ -4,6 +4,7 @@
 // hold the same rows but for one at the far end of the band, which is treated apart, and the element that joins the
 // two.
 #include "base/export.h"
+#include "base/inline.h"
 #include "base/option.h"
 #include "blas/level2/symmetric.h"
 #include "zyn/blas_level2.h"
@@ -14,8 +15,8 @@ namespace {
 
 /// s(c) is alpha's factor in the columns' own rows; it starts with what lies outside the shared rows.
 template <Pass pass, class V, int count, class T>
-[[gnu::flatten]] void share_rows(Columns<const T> a, Index j, Index first, Index last, const T* x, T* y,
-                                 const T (&t)[count], T (&s)[count])
+FLATTEN void share_rows(Columns<const T> a, Index j, Index first, Index last, const T* x, T* y, const T (&t)[count],
+                        T (&s)[count])
 {
     const T* column[count];
     each<count>([&](auto c) { column[c] = a[j + c]; });

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 
+#include "base/inline.h"
 #include "base/sum.h"
 #include "blas/level2/order.h"
 #include "blas/level2/pack.h"
@@ -69,7 +70,7 @@ inline constexpr char kind_of = sizeof(T) == 4    ? 's'
 
 /// sum ± op(a) x
 template <bool minus, char halves, bool conjugated = false, class V>
-[[gnu::always_inline]] inline V join(V sum, V a, V x)
+ALWAYS_INLINE inline V join(V sum, V a, V x)
 {
     if constexpr (halves == 0)
         return plus_or_minus<minus>(sum, product<conjugated>(a, x));
@@ -83,7 +84,7 @@ template <bool minus, char halves, bool conjugated = false, class V>
 /// itself the processor foresees a few columns too late: dsymv, n = 3000, takes 1.6 ms without this and 1.0 ms with it.
 /// 12 columns and more don't need it.
 template <int columns, int step, int direction = 1, class Pointers>
-[[gnu::always_inline]] inline void fetch_next(Index i, const Pointers& a)
+ALWAYS_INLINE inline void fetch_next(Index i, const Pointers& a)
 {
     constexpr Index line = 64 / sizeof *a[0];
     if constexpr (columns > 1 && columns < 12)
@@ -96,8 +97,7 @@ template <int columns, int step, int direction = 1, class Pointers>
 namespace detail {
 
 template <Pass pass, Order order, bool conjugated, class V, class T, int columns, class Y, class X, class Sum>
-[[gnu::always_inline]] inline void step(Index i, const T* const (&a)[columns], Y y, const V (&t)[columns], X x,
-                                        Sum&& sum)
+ALWAYS_INLINE inline void step(Index i, const T* const (&a)[columns], Y y, const V (&t)[columns], X x, Sum&& sum)
 {
     V column[columns];
     each<columns>([&](auto c) ALWAYS_INLINE { column[c] = load_at<V>(a[c], i); });
@@ -127,8 +127,8 @@ template <Pass pass, Order order, bool conjugated, class V, class T, int columns
 
 /// Rows first … last-1; A(i,c) is a[c][i]. V is what a register holds: a Pack or a single element.
 template <Pass pass, class V, bool conjugated = false, class T, int columns, class Y, class X>
-[[gnu::always_inline]] inline void sweep(Index first, Index last, const T* const (&a)[columns], Y y,
-                                         const T (&t)[columns], X x, T (&s)[columns])
+ALWAYS_INLINE inline void sweep(Index first, Index last, const T* const (&a)[columns], Y y, const T (&t)[columns], X x,
+                                T (&s)[columns])
 {
     const auto at = [=](Index i) ALWAYS_INLINE { return pass.downward ? first + last - 1 - i : i; };
     const auto single = [&]<Order order>(Index i) ALWAYS_INLINE {
@@ -176,8 +176,7 @@ template <Pass pass, class V, bool conjugated = false, class T, int columns, cla
 
 /// y(i) += Σ A(i,c) t(c) alone.
 template <Pass pass, class V, class T, int columns, class Y>
-[[gnu::always_inline]] inline void update_rows(Index first, Index last, const T* const (&a)[columns], Y y,
-                                               const T (&t)[columns])
+ALWAYS_INLINE inline void update_rows(Index first, Index last, const T* const (&a)[columns], Y y, const T (&t)[columns])
 {
     T none[columns] = {};
     sweep<pass, V>(first, last, a, y, t, y, none);
@@ -185,8 +184,7 @@ template <Pass pass, class V, class T, int columns, class Y>
 
 /// s(c) += Σ op(A(i,c)) x(i) alone.
 template <Pass pass, class V, bool conjugated, class T, int columns, class X>
-[[gnu::always_inline]] inline void add_products(Index first, Index last, const T* const (&a)[columns], X x,
-                                                T (&s)[columns])
+ALWAYS_INLINE inline void add_products(Index first, Index last, const T* const (&a)[columns], X x, T (&s)[columns])
 {
     const T none[columns] = {};
     sweep<pass, V, conjugated>(first, last, a, x, none, x, s);

@@ -4,6 +4,7 @@
 // for its column's sum; the tables tell the order in which a row receives its terms.
 #pragma once
 
+#include "base/inline.h"
 #include "blas/level2/cases.h"
 #include "blas/level2/columns.h"
 #include "blas/level2/scale.h"
@@ -90,7 +91,7 @@ T diagonal_term(T stored, T t)
 
 /// Columns j, j+1, … with the stored rows first … last-1 beside them.
 template <Case p, int count, class T, class X, class Y>
-[[gnu::flatten]] void add_columns(Columns<const T> a, Index j, Index first, Index last, T alpha, X x, Y y)
+FLATTEN void add_columns(Columns<const T> a, Index j, Index first, Index last, T alpha, X x, Y y)
 {
     // Packed Hermitian sums take the elements between the columns last, the others start with them.
     constexpr bool between_last = p.packed() && !p.real() && p.upper;

@@ -3,6 +3,7 @@
 // A column is whole where the matrix' edge does not cut its band short. Whole columns go by pairs when x is contiguous.
 // Without transposition the two share all rows but one; transposed, their sums meet x one row apart.
 #include "base/export.h"
+#include "base/inline.h"
 #include "blas/level2/triangular.h"
 #include "zyn/blas_level2.h"
 
@@ -48,7 +49,7 @@ T own_term(const TriangularBand<T>& band, Index j, T x)
 
 /// x(i) += A(i,j) x(j) for the columns' rows, then their own elements.
 template <Case c, int count, class T, class X>
-[[gnu::flatten]] void spread_columns(const TriangularBand<T>& band, Index j, X x)
+FLATTEN void spread_columns(const TriangularBand<T>& band, Index j, X x)
 {
     const auto [column, t] = Group<count, T>(band.a, j, x);
     const Index first = band.first(c.upper, j, count), last = band.last(c.upper, j);
@@ -69,7 +70,7 @@ template <Case c, int count, class T, class X>
 /// x(j) := the sum over column j. The rows of a pair's second column lie one place further on; its address is moved, so
 /// that both count alike.
 template <Case c, int count, class T, class X>
-[[gnu::flatten]] void sum_columns(const TriangularBand<T>& band, Index j, X x)
+FLATTEN void sum_columns(const TriangularBand<T>& band, Index j, X x)
 {
     constexpr bool conjugated = c.op == 'C';
     const auto own = [=](int i) { return c.upper ? j + count - 1 - i : j + i; };

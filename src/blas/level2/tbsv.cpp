@@ -4,6 +4,7 @@
 // end and belongs to the column whose diagonal element is nearer to it. Transposed, that holds for the columns that the
 // matrix' edge does not cut short; the others are solved alone.
 #include "base/export.h"
+#include "base/inline.h"
 #include "blas/level2/quotient.h"
 #include "blas/level2/triangular.h"
 #include "zyn/blas_level2.h"
@@ -42,7 +43,7 @@ T by_diagonal(const TriangularBand<T>& band, Index j, T sum)
 
 /// Solves for x(j) …, then takes A(i,j) x(j) from the rows that are left.
 template <Case c, int count, class T, class X>
-[[gnu::flatten]] void solve_and_spread(const TriangularBand<T>& band, Index j, X x)
+FLATTEN void solve_and_spread(const TriangularBand<T>& band, Index j, X x)
 {
     constexpr char near_halves = !c.is('z') ? '\0' : c.upper ? 'a' : 'x';
     constexpr char far_halves = !c.is('z') ? '\0' : c.upper ? 'x' : 'a';
@@ -64,7 +65,7 @@ template <Case c, int count, class T, class X>
 
 /// Takes the solved rows of the columns from x(j) …, then solves for them.
 template <Case c, int count, class T, class X>
-[[gnu::flatten]] void sum_and_solve(const TriangularBand<T>& band, Index j, X x)
+FLATTEN void sum_and_solve(const TriangularBand<T>& band, Index j, X x)
 {
     constexpr Pass pass = sums_of(c, count);
     constexpr bool conjugated = c.op == 'C';

@@ -2,6 +2,7 @@
 // of a full matrix in square blocks, whose rectangles beside the diagonal are left to the general product.
 #pragma once
 
+#include "base/inline.h"
 #include "base/option.h"
 #include "blas/level2/cases.h"
 #include "blas/level2/columns.h"
@@ -35,7 +36,7 @@ struct Group {
     T x[count];
 
     template <class X>
-    [[gnu::always_inline]] Group(Columns<const T> a, Index j, X view)
+    ALWAYS_INLINE Group(Columns<const T> a, Index j, X view)
     {
         each<count>([&](auto c) ALWAYS_INLINE {
             column[c] = a[j + c];

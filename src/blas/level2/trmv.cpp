@@ -3,6 +3,7 @@
 // Columns are visited in such an order that every element of x is read before its own product overwrites it. Some
 // columns go together: what lies beside them is one pass, and the small triangle between them is written out.
 #include "base/export.h"
+#include "base/inline.h"
 #include "blas/level2/triangular.h"
 #include "zyn/blas_level2.h"
 
@@ -95,7 +96,7 @@ constexpr Order own_element(Case c, int columns, int column, bool unit_diagonal)
 
 /// Columns j, j+1, … of the triangle from row `low` to row high-1.
 template <Case c, int count, class T, class X>
-[[gnu::flatten]] void multiply_columns(Columns<const T> a, Index j, Index low, Index high, bool unit_diagonal, X x)
+FLATTEN void multiply_columns(Columns<const T> a, Index j, Index low, Index high, bool unit_diagonal, X x)
 {
     constexpr Pass pass = pass_of(c, count);
     constexpr bool conjugated = c.op == 'C', sums_apart = own_element(c, count, 0, false).has('s');

@@ -4,6 +4,7 @@
 // first loses the sum over the solved rows of its column. Some columns go together; the small triangle between them is
 // solved one after the other.
 #include "base/export.h"
+#include "base/inline.h"
 #include "blas/level2/quotient.h"
 #include "blas/level2/triangular.h"
 #include "zyn/blas_level2.h"
@@ -66,7 +67,7 @@ constexpr Pass pass_of(Case c, int columns, bool halves)
 }
 
 template <Case c, bool halves, int count, class T, class X>
-[[gnu::flatten]] void solve_columns(Columns<const T> a, Index j, Index low, Index high, bool unit_diagonal, X x)
+FLATTEN void solve_columns(Columns<const T> a, Index j, Index low, Index high, bool unit_diagonal, X x)
 {
     constexpr Pass pass = pass_of(c, count, halves);
     constexpr bool conjugated = c.op == 'C', forward = c.upper != c.plain();

@@ -6,6 +6,7 @@
 
 #include <array>
 
+#include "base/inline.h"
 #include "blas/level2/columns.h"
 #include "blas/level2/sweep.h"
 
@@ -21,7 +22,7 @@ inline constexpr char halves_of = sizeof(T) == 16 && std::is_pointer_v<X> ? 'a' 
 
 /// change(i, V()) for the rows first … last-1, V being a pack where the vectors are contiguous, else one element.
 template <class T, class X, class Change>
-[[gnu::always_inline]] inline void for_rows(Index first, Index last, Change&& change)
+ALWAYS_INLINE inline void for_rows(Index first, Index last, Change&& change)
 {
     using V = std::conditional_t<std::is_pointer_v<X>, Pack<T>, T>;
     constexpr Index length = elements<V, T>;
@@ -32,7 +33,7 @@ template <class T, class X, class Change>
 
 /// A(i,c) += x(i) t(c) for the rows first … last-1.
 template <int count, class T, class X>
-[[gnu::flatten]] void add_multiples(Index first, Index last, T* const (&columns)[count], X x, const T (&factors)[count])
+FLATTEN void add_multiples(Index first, Index last, T* const (&columns)[count], X x, const T (&factors)[count])
 {
     const std::array column = std::to_array(columns);  // copies that no store can reach
     const std::array t = std::to_array(factors);
@@ -49,8 +50,8 @@ template <int count, class T, class X>
 
 /// A(i,c) += x(i) t(c) + y(i) u(c). "a01" adds one product after the other, "01a" their sum.
 template <Order order, int count, class T, class X>
-[[gnu::flatten]] void add_two_multiples(Index first, Index last, T* const (&columns)[count], X x, X y,
-                                        const T (&x_factors)[count], const T (&y_factors)[count])
+FLATTEN void add_two_multiples(Index first, Index last, T* const (&columns)[count], X x, X y,
+                               const T (&x_factors)[count], const T (&y_factors)[count])
 {
     const std::array column = std::to_array(columns);
     const std::array t = std::to_array(x_factors), u = std::to_array(y_factors);

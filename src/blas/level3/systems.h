@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "base/inline.h"
 #include "base/lanes.h"
 #include "base/scalar.h"
 #include "blas/multiply/pack.h"
@@ -44,7 +45,7 @@ template <class U>
 inline constexpr U zeros = {};
 
 template <class U, class Step>
-[[gnu::always_inline]] inline void each_part(U& to, const U& from, Step step)
+ALWAYS_INLINE inline void each_part(U& to, const U& from, Step step)
 {
 #pragma GCC unroll 2
     for (int p = 0; p < U::parts; ++p)
@@ -54,7 +55,7 @@ template <class U, class Step>
 
 /// to := to * factor, a complete product.
 template <class T, int registers>
-[[gnu::always_inline]] inline void multiply_by(Unknown<T, registers>& to, T factor)
+ALWAYS_INLINE inline void multiply_by(Unknown<T, registers>& to, T factor)
 {
     const auto re = fill(real(factor));
 #pragma GCC unroll 8

@@ -18,6 +18,7 @@
 #include <optional>
 
 #include "base/export.h"
+#include "base/inline.h"
 #include "base/option.h"
 #include "blas/multiply/pack.h"
 #include "blas/multiply/plain.h"
@@ -37,8 +38,8 @@ constexpr Index longest_block = Complex<T> ? 64 : 112;
 
 /// A tile of C; at the lower edge only its first rows, which are worked on aside.
 template <class T, int height, int columns, class Place>
-[[gnu::always_inline]] inline void update_tile(Index rows, Index depth, const Real<T>* a, const double* b, Place place,
-                                               Old old, const T& beta, T* c, Index ldc)
+ALWAYS_INLINE inline void update_tile(Index rows, Index depth, const Real<T>* a, const double* b, Place place, Old old,
+                                      const T& beta, T* c, Index ldc)
 {
     T aside[columns * height];
     const bool whole = rows >= height;

@@ -5,6 +5,7 @@
 
 #include <cstring>
 
+#include "base/inline.h"
 #include "base/lanes.h"
 #include "base/scalar.h"
 #include "blas/multiply/tile.h"
@@ -54,8 +55,7 @@ inline V times(V x, V re, [[maybe_unused]] V im)
 
 /// One strip: `bytes` of each of the registers.
 template <class T, int columns, int registers, int bytes>
-[[gnu::always_inline]] inline void multiply_strip(Index depth, const T* a, Index lda, const double* b, T beta, T* c,
-                                                  Index ldc)
+ALWAYS_INLINE inline void multiply_strip(Index depth, const T* a, Index lda, const double* b, T beta, T* c, Index ldc)
 {
     using V = Lanes<Real<T>>;
     constexpr int parts = Parts<T>::count, size = lanes<Real<T>>;

@@ -16,6 +16,7 @@
 //   C fetched ahead: 1000 rows, columns and steps 2 % faster, 8 of each 4 % slower; hence only for long sums
 #pragma once
 
+#include "base/inline.h"
 #include "base/lanes.h"
 #include "base/scalar.h"
 
@@ -30,7 +31,7 @@ inline constexpr int half_rows = Complex<T> ? 0 : tile_rows<T> / 2;
 
 /// Calls use.operator()<columns>().
 template <class Use>
-[[gnu::always_inline]] inline void with_columns(Index columns, Use use)
+ALWAYS_INLINE inline void with_columns(Index columns, Use use)
 {
     if (columns >= 4) return use.template operator()<4>();
     if (columns == 3) return use.template operator()<3>();
@@ -96,8 +97,8 @@ inline V join(V sum, V old, T beta)
 /// imaginary ones. In `b` every real number takes 8 bytes, a float twice, which one instruction spreads over a
 /// register. Beta stays in memory: one more register that lives through the sums costs 3 %.
 template <class T, int rows, int columns, class Place>
-[[gnu::always_inline]] inline void multiply_tile(const Real<T>* a, const double* b, Place place, Index depth, Old old,
-                                                 const T& beta, T* c, Index ldc)
+ALWAYS_INLINE inline void multiply_tile(const Real<T>* a, const double* b, Place place, Index depth, Old old,
+                                        const T& beta, T* c, Index ldc)
 {
     using R = Real<T>;
     constexpr int parts = Parts<T>::count;

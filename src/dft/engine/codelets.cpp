@@ -1,5 +1,6 @@
 #include "dft/engine/codelets.h"
 
+#include "base/inline.h"
 #include "dft/engine/butterflies.h"
 #include "dft/engine/codelet_lengths.h"
 
@@ -19,7 +20,7 @@ constexpr Order split_order()
 }
 
 template <class T, Direction direction, int n, bool scaled>
-[[gnu::flatten]] void interleaved(const T* in, T* out, [[maybe_unused]] T scale)
+FLATTEN void interleaved(const T* in, T* out, [[maybe_unused]] T scale)
 {
     using Value = Interleaved<T, direction, 1>;
     constexpr Order order = interleaved_order<T>(n);
@@ -34,7 +35,7 @@ template <class T, Direction direction, int n, bool scaled>
 
 /// Gathered into registers with both parts, for half the time that four arrays of numbers take from length 9 on.
 template <class T, int n, bool scaled>
-[[gnu::flatten]] void split(const T* re, const T* im, T* out_re, T* out_im, [[maybe_unused]] T scale)
+FLATTEN void split(const T* re, const T* im, T* out_re, T* out_im, [[maybe_unused]] T scale)
 {
     using Value = Interleaved<T, Direction::forward, 1>;
     transform<n, split_order<T>(), Value>(

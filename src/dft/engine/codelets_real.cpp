@@ -1,3 +1,4 @@
+#include "base/inline.h"
 #include "dft/engine/codelet_lengths.h"
 #include "dft/engine/codelets.h"
 #include "dft/engine/real_butterflies.h"
@@ -9,7 +10,7 @@ namespace {
 constexpr int place(int k, int n) { return 2 * k - n % 2; }
 
 template <class T, int n, bool scaled>
-[[gnu::flatten]] void forward(const T* in, T* out, [[maybe_unused]] T scale)
+FLATTEN void forward(const T* in, T* out, [[maybe_unused]] T scale)
 {
     Values<T, n> x;
 #pragma GCC unroll 32
@@ -26,7 +27,7 @@ template <class T, int n, bool scaled>
 }
 
 template <class T, int n, bool scaled>
-[[gnu::flatten]] void backward(const T* in, T* out, [[maybe_unused]] T scale)
+FLATTEN void backward(const T* in, T* out, [[maybe_unused]] T scale)
 {
     HalfSpectrum<T, n> x;
     x[0] = {in[0], 0};

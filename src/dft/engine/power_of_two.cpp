@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/inline.h"
 #include "dft/engine/butterflies.h"
 
 namespace zyn::dft {
@@ -126,7 +127,7 @@ inline void transform_eight(Get get, Put put)
 /// Four neighbours in each part of the input, `radix` parts in all. Each of these four columns becomes a run, in the
 /// quarter of the output that the column's number names backwards.
 template <int radix, class T, class In, class Out>
-[[gnu::always_inline]] inline void spread(In in, Index part, Out out, Index quarter)
+ALWAYS_INLINE inline void spread(In in, Index part, Out out, Index quarter)
 {
     const Out to[] = {out, out + 2 * quarter, out + quarter, out + 3 * quarter};
 #pragma GCC unroll 4

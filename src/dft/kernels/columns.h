@@ -7,6 +7,7 @@
 // once. With plain numbers the same code goes column by column. Callers compare bits.
 #pragma once
 
+#include "base/inline.h"
 #include "dft/engine/butterflies.h"
 #include "dft/engine/units.h"
 #include "dft/kernels/constants.h"
@@ -100,7 +101,7 @@ inline constexpr auto column_rotations = [] {
 }();
 
 template <class V, Direction direction, int a, int b>
-[[gnu::flatten]] void transform_columns(const Scalar<V>* in, Scalar<V>* out)
+FLATTEN void transform_columns(const Scalar<V>* in, Scalar<V>* out)
 {
     constexpr int at_once = neighbours<V>;
     constexpr auto& w = column_rotations<Scalar<V>, a, b>;

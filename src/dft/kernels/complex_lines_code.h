@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "base/inline.h"
 #include "dft/kernels/complex_lines.h"
 #include "dft/kernels/mirrored.h"
 #include "dft/kernels/planned_line.h"
@@ -18,7 +19,7 @@ inline int32_t straight_line(const double* in, double* out, double scale, Regist
     const V factor = fill(scale);
     network::transform_pairs<n, V>(
         [=](int j) { return load(in + 2 * j); },
-        [=](int k, V c, V s) __attribute__((always_inline)) {
+        [=](int k, V c, V s) ALWAYS_INLINE {
             if (2 * k % n == 0) return store<V>(out + 2 * k, factor * c);
             using Bits = Lanes<std::int64_t>;
             const V turned = reinterpret_cast<V>(reinterpret_cast<Bits>(swap_parts(s)) ^ reinterpret_cast<Bits>(signs));
@@ -30,7 +31,7 @@ inline int32_t straight_line(const double* in, double* out, double scale, Regist
 
 /// The lengths whose order of sums isn't that of the networks.
 template <int n, Direction direction>
-[[gnu::flatten]] int32_t butterflies(const double* in, double* out, double scale)
+FLATTEN int32_t butterflies(const double* in, double* out, double scale)
 {
     using V = Interleaved<double, direction, 1>;
     const auto get = [=](int j) { return V::load(in + 2 * j); };

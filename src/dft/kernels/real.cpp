@@ -5,6 +5,7 @@
 //   X[h-k] = conj(E[k] - w·O[k])      O[k] = (X[k] - conj X[h-k]) / 2w      w = exp(-2πi·k / n)
 //
 // Twice as fast as one number after the other.
+#include "base/inline.h"
 #include "dft/engine/values.h"
 #include "dft/kernels/kernels.h"
 #include "dft/kernels/planned_line.h"
@@ -54,14 +55,14 @@ struct HalfSpectrumPort {
 };
 
 template <class T, int n>
-[[gnu::flatten]] void forward(const T* in, T* to, PackedOrder order)
+FLATTEN void forward(const T* in, T* to, PackedOrder order)
 {
     const HalfSpectrumPort<T, n> out(to, order);
     constexpr int h = n / 2;
     using P = Pair<T>;
     using V = Register<T>;
     network::transform_pairs<h, V>([=](int j) { return P::load(in + 2 * j); },
-                                   [=](int k, V c, V s) __attribute__((always_inline)) {
+                                   [=](int k, V c, V s) ALWAYS_INLINE {
                                        if (k == 0) {
                                            out.real_one(0) = c[0] + c[1];
                                            out.real_one(h) = c[0] - c[1];
@@ -79,7 +80,7 @@ template <class T, int n>
 }
 
 template <class T, int n>
-[[gnu::flatten]] void backward(const T* from, T* out, PackedOrder order)
+FLATTEN void backward(const T* from, T* out, PackedOrder order)
 {
     const HalfSpectrumPort<const T, n> in(from, order);
     constexpr int h = n / 2;

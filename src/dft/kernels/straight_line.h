@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "base/inline.h"
 #include "base/lanes.h"
 #include "dft/kernels/sums.h"
 
@@ -57,7 +58,7 @@ inline constexpr auto inverse_program = [] {
 }();
 
 template <const auto& program, int i, class V, class Get>
-[[gnu::always_inline]] inline void step(V* values, Get get)
+ALWAYS_INLINE inline void step(V* values, Get get)
 {
     if constexpr (i < program.size) {
         constexpr Operation o = program.operations[i];
@@ -76,23 +77,23 @@ template <const auto& program, int i, class V, class Get>
 // captured variables take the sanitizers ten times as long.
 inline constexpr int at_once = 64;
 template <const auto& program, int first, class V, class Get, int... i>
-[[gnu::always_inline]] inline void steps(V* values, Get get, std::integer_sequence<int, i...>)
+ALWAYS_INLINE inline void steps(V* values, Get get, std::integer_sequence<int, i...>)
 {
     (step<program, first + i>(values, get), ...);
 }
 template <const auto& program, class V, class Get, int... i>
-[[gnu::always_inline]] inline void run(V* values, Get get, std::integer_sequence<int, i...>)
+ALWAYS_INLINE inline void run(V* values, Get get, std::integer_sequence<int, i...>)
 {
     (steps<program, at_once * i>(values, get, std::make_integer_sequence<int, at_once>()), ...);
 }
 template <const auto& program, class V, class Get>
-[[gnu::always_inline]] inline void run(V* values, Get get)
+ALWAYS_INLINE inline void run(V* values, Get get)
 {
     run<program>(values, get, std::make_integer_sequence<int, (program.size + at_once - 1) / at_once>());
 }
 
 template <int n, class V, class Put, int... k>
-[[gnu::always_inline]] inline void put_sums(const V* values, Put put, std::integer_sequence<int, k...>)
+ALWAYS_INLINE inline void put_sums(const V* values, Put put, std::integer_sequence<int, k...>)
 {
     constexpr auto& y = sums_program<n>.result;
     constexpr int sines = n / 2 + 1;
@@ -102,7 +103,7 @@ template <int n, class V, class Put, int... k>
 /// The sums of x[j] = get(j). Calls put(k, c, s) with X[k] = c - i·s and X[n-k] = c + i·s, once for each such pair. If
 /// both are one, s means nothing.
 template <int n, class V, class Get, class Put>
-[[gnu::always_inline]] inline void transform_pairs(Get get, Put put)
+ALWAYS_INLINE inline void transform_pairs(Get get, Put put)
 {
     V values[sums_program<n>.size];
     run<sums_program<n>>(values, get);
@@ -110,7 +111,7 @@ template <int n, class V, class Get, class Put>
 }
 
 template <int n, class V, class Put, int... j>
-[[gnu::always_inline]] inline void put_inverse(const V* values, Put put, std::integer_sequence<int, j...>)
+ALWAYS_INLINE inline void put_inverse(const V* values, Put put, std::integer_sequence<int, j...>)
 {
     constexpr auto& x = inverse_program<n>.result;
     (put(j, x[j].sign < 0 ? V{} - values[x[j].at] : values[x[j].at]), ...);
@@ -118,7 +119,7 @@ template <int n, class V, class Put, int... j>
 
 /// The way back: get(k) for C[0] to C[n/2], then for S[0] to S[n/2]. Calls put(j, x[j]).
 template <int n, class V, class Get, class Put>
-[[gnu::always_inline]] inline void inverse_sums(Get get, Put put)
+ALWAYS_INLINE inline void inverse_sums(Get get, Put put)
 {
     V values[inverse_program<n>.size];
     run<inverse_program<n>>(values, get);

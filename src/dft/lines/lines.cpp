@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "base/inline.h"
 #include "base/lanes.h"
 #include "serv/work_buffer.h"
 
@@ -12,7 +13,7 @@ namespace {
 
 /// to[c][r] = from[r][c] for a square of elements whose rows are registers.
 template <int side, class T>
-[[gnu::always_inline]] inline void transpose_square(const T* from, Index from_row, T* to, Index to_row)
+ALWAYS_INLINE inline void transpose_square(const T* from, Index from_row, T* to, Index to_row)
 {
     if constexpr (side == 1) {
         store(to, load(from));

@@ -5,22 +5,23 @@
 //     diagonal     y_i += (a_ii alpha) · x_i
 #pragma once
 
+#include "base/inline.h"
 #include "spblas/csr/matrix.h"
 #include "spblas/dense.h"
 
 namespace zyn::spblas {
 
 template <bool conjugate, bool row_major, class Span, class T, class Int>
-[[gnu::flatten]] void multiply_rows(Csr<T, Int> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
-                                    Dense<row_major, T> y)
+FLATTEN void multiply_rows(Csr<T, Int> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
+                           Dense<row_major, T> y)
 {
     const auto step = [&](Index i, auto row, auto x, auto y) { y.add(i, alpha * row_sum<conjugate>(a, row, x)); };
     for_rows(rows, columns, a, step, x, y);
 }
 
 template <bool conjugate, bool row_major, class Span, class T, class Int>
-[[gnu::flatten]] void multiply_transposed(Csr<T, Int> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
-                                          Dense<row_major, T> y)
+FLATTEN void multiply_transposed(Csr<T, Int> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
+                                 Dense<row_major, T> y)
 {
     const auto step = [&](Index i, auto row, auto x, auto y) {
         if (row.begin >= row.end) return;  // x may end before empty rows
@@ -31,8 +32,8 @@ template <bool conjugate, bool row_major, class Span, class T, class Int>
 }
 
 template <bool conjugate, bool row_major, class Span, class T, class Int>
-[[gnu::flatten]] void multiply_diagonal(Csr<T, Int> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
-                                        Dense<row_major, T> y)
+FLATTEN void multiply_diagonal(Csr<T, Int> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
+                               Dense<row_major, T> y)
 {
     const auto step = [&](Index i, auto row, auto x, auto y) {
         for (Index p = row.begin; p < row.end; ++p)

@@ -3,6 +3,7 @@
 
 #include <type_traits>
 
+#include "base/inline.h"
 #include "spblas/dense.h"
 
 namespace zyn::spblas {
@@ -58,7 +59,7 @@ struct Csr {
 /// The sum of a_ij x_j over the entries of a row, for a column of x or a block of them. Four partial sums take the
 /// entries in turn and meet as ((0 + 1) + 2) + 3; up to three entries that are left over come on top, one by one.
 template <bool conjugate, class T, class Int, class X>
-[[gnu::always_inline]] inline auto row_sum(const Csr<T, Int>& a, typename Csr<T, Int>::Row row, X x)
+ALWAYS_INLINE inline auto row_sum(const Csr<T, Int>& a, typename Csr<T, Int>::Row row, X x)
 {
     using V = std::remove_cvref_t<decltype(x[0])>;
     V partial[4] = {};

@@ -6,6 +6,7 @@
 //     transposed   y_i := y_i / a_ii, then y_j -= a_ij y_i
 #pragma once
 
+#include "base/inline.h"
 #include "base/quotient.h"
 #include "spblas/csr/matrix.h"
 #include "spblas/dense.h"
@@ -135,7 +136,7 @@ struct Equation {
 };
 
 template <bool conjugate, bool unit, bool row_major, class Span, class T, class Int>
-[[gnu::flatten]] void solve_lower(Csr<T, Int> a, Index m, Span columns, Dense<row_major, T> y)
+FLATTEN void solve_lower(Csr<T, Int> a, Index m, Span columns, Dense<row_major, T> y)
 {
     constexpr bool many = std::is_same_v<Span, Range>;
     const auto equation = [&](Index i) {
@@ -160,7 +161,7 @@ template <bool conjugate, bool unit, bool row_major, class Span, class T, class 
 }
 
 template <bool conjugate, bool row_major, class Span, class T, class Int>
-[[gnu::flatten]] void solve_upper(Csr<T, Int> a, bool unit, Index m, Span columns, Dense<row_major, T> y)
+FLATTEN void solve_upper(Csr<T, Int> a, bool unit, Index m, Span columns, Dense<row_major, T> y)
 {
     constexpr bool many = std::is_same_v<Span, Range>;
     a.ahead = -a.ahead;
@@ -180,8 +181,7 @@ template <bool conjugate, bool row_major, class Span, class T, class Int>
 }
 
 template <bool conjugate, bool row_major, class Span, class T, class Int>
-[[gnu::flatten]] void solve_transposed(Csr<T, Int> a, bool lower, bool unit, Index m, Span columns,
-                                       Dense<row_major, T> y)
+FLATTEN void solve_transposed(Csr<T, Int> a, bool lower, bool unit, Index m, Span columns, Dense<row_major, T> y)
 {
     if (lower) a.ahead = -a.ahead;
     const auto equation = [&](Index k) {
@@ -212,7 +212,7 @@ template <bool conjugate, bool row_major, class Span, class T, class Int>
 
 /// y_i := (alpha / a_ii) y_i
 template <bool conjugate, bool row_major, class Span, class T, class Int>
-[[gnu::flatten]] void solve_diagonal(Csr<T, Int> a, T alpha, Index m, Span columns, Dense<row_major, T> y)
+FLATTEN void solve_diagonal(Csr<T, Int> a, T alpha, Index m, Span columns, Dense<row_major, T> y)
 {
     const auto factor = [&](Index i) {
         const auto row = a(i);

@@ -2,6 +2,7 @@
 // are added with all others and taken back, which is part of a result's last bits.
 #pragma once
 
+#include "base/inline.h"
 #include "spblas/csr/matrix.h"
 #include "spblas/dense.h"
 
@@ -42,8 +43,8 @@ void multiply_triangle(Csr<T, Int> a, Triangle triangle, T alpha, Range rows, co
 /// y_j += (a_ij alpha) · x_i for the triangle's entries. With one vector the ones on the diagonal come before the
 /// entries outside are taken back, with many columns after them.
 template <bool conjugate, bool row_major, class Span, class T, class Int>
-[[gnu::flatten]] void multiply_transposed_triangle(Csr<T, Int> a, Triangle triangle, T alpha, Range rows, Span columns,
-                                                   Dense<row_major, const T> x, Dense<row_major, T> y)
+FLATTEN void multiply_transposed_triangle(Csr<T, Int> a, Triangle triangle, T alpha, Range rows, Span columns,
+                                          Dense<row_major, const T> x, Dense<row_major, T> y)
 {
     constexpr bool one = std::is_same_v<Span, One>;
     const auto step = [&](Index i, auto row, auto x, auto y) {

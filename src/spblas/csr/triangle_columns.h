@@ -7,6 +7,7 @@
 // The second pass mirrors the triangle's entries into the rows of their columns and takes back those outside it.
 #pragma once
 
+#include "base/inline.h"
 #include "spblas/csr/triangle.h"
 
 namespace zyn::spblas {
@@ -15,9 +16,8 @@ namespace zyn::spblas {
 enum class Mirror { none, same, conjugate, negative };
 
 template <bool row_major, class T, class Int>
-[[gnu::flatten]] void multiply_triangle_columns(Csr<T, Int> a, bool conjugate, Triangle triangle, Mirror mirror,
-                                                T alpha, Range rows, Range columns, Dense<row_major, const T> b,
-                                                Dense<row_major, T> c)
+FLATTEN void multiply_triangle_columns(Csr<T, Int> a, bool conjugate, Triangle triangle, Mirror mirror, T alpha,
+                                       Range rows, Range columns, Dense<row_major, const T> b, Dense<row_major, T> c)
 {
     // Four products are added from the last one on; in row-major storage with 32-bit integers from the first one on.
     constexpr int first = row_major && sizeof(Int) == 4 ? 0 : 3, next = first == 0 ? 1 : -1;
