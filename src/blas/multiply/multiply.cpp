@@ -8,10 +8,10 @@
 //
 // Measured, in per cent of what the processor can do with SSE (bench/blas/multiply):
 //     rows = columns = depth      8   16   32   64  256 1000      1000, with one side 8
-//     sgemm                      32   61   76   84   90   88      62 to 76
-//     dgemm                      50   76   84   89   90   89      72 to 81
-//     cgemm                      52   70   82   88   92   91      67 to 81
-//     zgemm                      67   80   87   91   91   90      73 to 85
+//     sgemm                      27   59   80   89   93   94      63 to 78
+//     dgemm                      43   76   88   92   92   93      74 to 81
+//     cgemm                      48   71   84   90   93   93      68 to 80
+//     zgemm                      64   81   90   94   94   92      73 to 86
 #include "blas/multiply/multiply.h"
 
 #include <algorithm>
@@ -162,7 +162,7 @@ void multiply(char transa, char transb, Index m, Index n, Index k, T alpha, cons
     // A small packed A lies on the stack. A larger one takes a quarter of the second cache: with half as much, products
     // of 1000 rows take 1 % longer. Without a buffer the place on the stack serves for smaller blocks.
     constexpr Index few = (36 << 10) / sizeof(T), many = (256 << 10) / sizeof(T), height = tile_rows<T>;
-    T on_stack[few];
+    alignas(16) T on_stack[few];
     void* packed = on_stack;
     const Index depth = std::min(k, longest_block<T>);
     Index row_block = (m + height - 1) / height * height;

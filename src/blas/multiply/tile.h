@@ -7,12 +7,13 @@
 // depth can be split: the speed comes from elements that grow side by side.
 //
 // What limits it: an SSE instruction overwrites one of its operands, so a product takes a load or a copy to be
-// overwritten, the multiplication and the addition. A step in depth takes 25 instructions for 8 products of real
-// registers, 49 for 16 of complex ones. Processors start six or eight a cycle, at most two multiplications, two
-// additions and two loads among them; what copies they can do for nothing varies. So there are as many loads as fit in.
-// With copies in their place one processor reaches 92 % of the limit for real numbers and 96 % for complex ones in the
-// caches, another one 80 and 82 %; with loads the latter reaches 90 and 92 %. Tried:
-//   steps unrolled 4, 8, 16 times: 71, 72, 65 % for a depth of 8; 89, 92, 93 % for 112
+// overwritten, the multiplication and the addition. That makes 24 instructions a step in depth for 8 products of real
+// registers, 48 for 16 of complex ones. Processors do at most two multiplications, two additions and two loads a cycle.
+// One of them starts no more than six SSE instructions a cycle, copies among them: in the 4 cycles of 8 products just
+// these 24, if 8 of them load. So the first register of rows is loaded, copied once, and loaded again for the further
+// columns; the last product takes it from memory. The bare loop reaches 99 % of the limit. Tried:
+//   an instruction more: 93 to 96 %; a ninth load: 89 %; copies in place of loads: 82 %
+//   steps unrolled 4 times: 4 % slower for floats where the loop begins at some addresses
 //   C fetched ahead: 1000 rows, columns and steps 2 % faster, 8 of each 4 % slower; hence only for long sums
 #pragma once
 
@@ -49,7 +50,7 @@ struct InPlace {
 };
 
 // Plain + and - mean the same. But gcc then makes one expression of the two sums of a complex step, and more copies:
-// zgemm at 83 % of the limit instead of 92.
+// zgemm at 85 % of the limit instead of 94.
 template <class V>
 inline V add(V x, V y)
 {
@@ -68,7 +69,7 @@ inline V subtract(V x, V y)
         return __builtin_ia32_subps(x, y);
 }
 
-/// A load that the compiler can't replace by a copy of the register that holds the same.
+/// A load that the compiler neither repeats nor replaces by a copy of the register that holds the same.
 template <class R>
 inline Lanes<R> load_again(const R* from)
 {
@@ -94,8 +95,8 @@ inline V join(V sum, V old, T beta)
 }
 
 /// `a` holds the tile's rows side by side for each step in depth, of complex numbers first the real parts, then the
-/// imaginary ones. In `b` every real number takes 8 bytes, a float twice, which one instruction spreads over a
-/// register. Beta stays in memory: one more register that lives through the sums costs 3 %.
+/// imaginary ones; its address is a multiple of 16. In `b` every real number takes 8 bytes, a float twice, which one
+/// instruction spreads over a register. Beta stays in memory: one more register that lives through the sums costs 3 %.
 template <class T, int rows, int columns, class Place>
 ALWAYS_INLINE inline void multiply_tile(const Real<T>* a, const double* b, Place place, Index depth, Old old,
                                         const T& beta, T* c, Index ldc)
@@ -109,23 +110,25 @@ ALWAYS_INLINE inline void multiply_tile(const Real<T>* a, const double* b, Place
     Lanes<R> sum[columns][registers] = {};
 #pragma GCC unroll 8
     for (Index p = 0; p < depth; ++p) {
-        Lanes<R> x[registers];
-#pragma GCC unroll 2
-        for (int r = 0; r < registers; ++r) x[r] = load(a + r * lanes<R>);
-        const auto first = [&](bool again) { return again && registers == 2 ? load_again(a) : x[0]; };
+        const auto* x = reinterpret_cast<const Lanes<R>*>(a);
+        const Lanes<R> x0 = load_again(a), x1 = x[registers - 1];
+        const auto add_products = [&](int j, int part) {
+            const auto y = (Lanes<R>)_mm_loaddup_pd(b + j * place.column * parts + part);
+            const bool in_register = registers == 1 || (parts == 2 ? j == 0 : j < 2);
+            const bool last = j == columns - 1 && part == parts - 1;
+            const auto add_first = [&] {
+                sum[j][part] = add(sum[j][part], (in_register ? x0 : last ? x[0] : load_again(a)) * y);
+            };
+            if (!last) add_first();
+            if constexpr (registers == 2)
+                sum[j][1 - part] = part == 0 ? add(sum[j][1], x1 * y) : subtract(sum[j][0], x1 * y);
+            if (last) add_first();  // y is overwritten with it
+        };
 #pragma GCC unroll 4
         for (int j = 0; j < columns; ++j) {
-            const auto y = (Lanes<R>)_mm_loaddup_pd(b + j * place.column * parts);
-            sum[j][0] = add(sum[j][0], first(parts == 2 || j < columns - 2) * y);
-            if constexpr (registers == 2) sum[j][1] = add(sum[j][1], x[1] * y);
+            add_products(j, 0);
+            if constexpr (parts == 2) add_products(j, 1);
         }
-        if constexpr (parts == 2)  // the imaginary sum first: otherwise gcc makes more copies, 89 % instead of 92
-#pragma GCC unroll 4
-            for (int j = 0; j < columns; ++j) {
-                const auto y = (Lanes<R>)_mm_loaddup_pd(b + j * place.column * parts + 1);
-                sum[j][1] = add(sum[j][1], first(j < columns - 2) * y);
-                sum[j][0] = subtract(sum[j][0], x[1] * y);
-            }
         a += registers * lanes<R>;
         b += place.step * parts;
     }
