@@ -47,6 +47,20 @@ int main()
         bench::compare("square" + limbs, cycles(products), [&] { zyn_gmp___gmpz_mul(&r, &a, &a); });
         bench::compare("quotient" + limbs, cycles(products), [&] { zyn_gmp___gmpz_tdiv_q(&r, &twice, &b); });
     }
+    for (const std::size_t n : {16, 1000, 64000}) {
+        const Number a(n), b(n);
+        const bench::Limit product = bench::time_of([&] { zyn_gmp___gmpz_mul(&r, &a, &b); });
+        bench::compare("gcd, " + std::to_string(n) + " limbs (product)", product,
+                       [&] { zyn_gmp___gmpz_gcd(&r, &a, &b); });
+    }
+    {
+        Number power(1), three(1);
+        zyn_gmp___gmpz_set_ui(&three, 3);
+        zyn_gmp___gmpz_ui_pow_ui(&power, 3, 161500);
+        bench::compare("3 taken out of 4000 limbs (product)",
+                       bench::time_of([&] { zyn_gmp___gmpz_mul(&r, &power, &power); }),
+                       [&] { zyn_gmp___gmpz_remove(&r, &power, &three); });
+    }
     // For each bit of the exponent a square, a reduction and a quarter of a product with its reduction
     for (const std::size_t n : {4, 16, 32, 64}) {
         const Number a(n), e(n), m(n);
@@ -63,5 +77,6 @@ int main()
         const std::string size = ", " + std::to_string(digits) + " digits (product)";
         bench::compare("from text" + size, product, [&] { zyn_gmp___gmpz_set_str(&value, text.c_str(), 10); });
         bench::compare("to text" + size, product, [&] { zyn_gmp___gmpz_get_str(written.data(), 10, &value); });
+        bench::compare("to text, base 16" + size, product, [&] { zyn_gmp___gmpz_get_str(written.data(), 16, &a); });
     }
 }

@@ -46,7 +46,7 @@ ZYN_EXPORT void zyn_gmp___gmpz_submul_ui(BigInteger* r, const BigInteger* a, std
 ZYN_EXPORT void zyn_gmp___gmpz_mul_2exp(BigInteger* r, const BigInteger* a, std::uint32_t bits)
 {
     shift_left(*r, *a, bits);
-    std::fill(r->limbs + std::abs(r->size), r->limbs + r->alloc, 0);
+    clear_unused(*r);
 }
 
 ZYN_EXPORT std::int32_t zyn_gmp___gmpz_cmp(const BigInteger* a, const BigInteger* b) { return compare(*a, *b); }

@@ -103,6 +103,9 @@ Limb divide_by_limbs(Limb* q, Limb* u, Index m, const Limb* d, Index n, const Tw
 
 /// A quotient of m limbs hangs on the m top limbs of the divisor, but at least two. It is computed from these, by
 /// halves, and corrected once its product with the others is known. work: n limbs. n >= m.
+///
+/// What stands in u is always what the finished part of the quotient leaves. A part that was found without the lowest
+/// limbs of the divisor can be a little too large: u is then below 0, and gets divisors back until it no longer is.
 Limb divide_halves(Limb* q, Limb* u, Index m, const Limb* d, Index n, const TwoLimbs& top, Limb* work)
 {
     if (m < halve_from && n < m + halve_from) return divide_by_limbs(q, u, m, d, n, top);
@@ -110,7 +113,7 @@ Limb divide_halves(Limb* q, Limb* u, Index m, const Limb* d, Index n, const TwoL
     // `count` limbs of the quotient from `at` on; the lowest `skip` limbs of the divisor are left out at first.
     const auto part = [&](Index at, Index count, Index skip) {
         Limb above = divide_halves(q + at, u + at + skip, count, d + skip, n - skip, top, work);
-        multiply(work, q + at, count, d, skip);
+        multiply_limbs(work, q + at, count, d, skip);
         Limb borrow = subtract(u + at, u + at, n, work, count + skip);
         if (above) borrow += subtract(u + at + count, u + at + count, n - count, d, skip);
         while (borrow) {
@@ -150,7 +153,7 @@ Limb divide_by_limb(Limb* q, const Limb* u, Index n, Limb d)
     return rest >> shift;
 }
 
-void divide(Limb* q, Limb* r, const Limb* u, Index un, const Limb* d, Index dn)
+void divide_limbs(Limb* q, Limb* r, const Limb* u, Index un, const Limb* d, Index dn)
 {
     if (dn == 0) divide_by_zero();
     if (dn == 1) {

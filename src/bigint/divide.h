@@ -13,6 +13,6 @@ namespace zyn::bigint {
 Limb divide_by_limb(Limb* q, const Limb* u, Index n, Limb d);
 
 /// q := u / d of un - dn + 1 limbs, r := the remainder of dn limbs, both apart from u and d. un >= dn.
-void divide(Limb* q, Limb* r, const Limb* u, Index un, const Limb* d, Index dn);
+void divide_limbs(Limb* q, Limb* r, const Limb* u, Index un, const Limb* d, Index dn);
 
 }  // namespace zyn::bigint

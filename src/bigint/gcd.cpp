@@ -8,25 +8,15 @@ namespace zyn::bigint {
 
 namespace {
 
-/// c with c b = gcd(a, b) modulo a
-class Cofactor : public Visitor {
-public:
-    void apply(const Steps& steps)
-    {
-        bigint::apply(steps.magnitudes(), of_a, of_b);
-        a_positive ^= steps.odd;
-    }
-    void divide(const Integer& quotient)
-    {
-        of_a = std::exchange(of_b, of_a + quotient * of_b);
-        a_positive = !a_positive;
-    }
-    Integer value() const { return Integer(a_positive ? of_a : -Number(of_a)); }
-
-private:
-    Integer of_a, of_b{1};  // without their signs, which differ
-    bool a_positive = false;
-};
+/// gcd(a, b), a >= b >= 0. cofactor b = gcd(a, b) modulo a.
+Integer gcd(const Number& a, const Number& b, Integer& cofactor)
+{
+    Column column(0, 1);
+    Integer divisor = euclid(Integer(a), Integer(b), column);
+    cofactor = std::move(column.b);
+    if (column.odd) cofactor.size = -cofactor.size;
+    return divisor;
+}
 
 Integer gcd(const Number& a, const Number& b)
 {
@@ -49,9 +39,8 @@ Integer lcm(const Number& a, const Number& b)
 Integer inverse(const Number& a, const Number& m)
 {
     if (m == 0 || m.magnitude() == 1) return Integer(0);
-    Cofactor cofactor;
-    const Integer divisor = euclid(Integer(m.magnitude()), modulo(a, m), cofactor);
-    return divisor == 1 ? modulo(cofactor.value(), m) : Integer(0);
+    Integer cofactor;
+    return gcd(m.magnitude(), modulo(a, m), cofactor) == 1 ? modulo(cofactor, m) : Integer(0);
 }
 
 }  // namespace zyn::bigint
@@ -76,22 +65,19 @@ ZYN_EXPORT void zyn_gmp___gmpz_gcdext(BigInteger* g, BigInteger* s, BigInteger* 
         // The cofactors that Euclid's algorithm leaves
         const bool exchanged = a.limbs[0] < b.limbs[0];
         const Integer larger((exchanged ? b : a).magnitude()), smaller((exchanged ? a : b).magnitude());
-        Cofactor cofactor;
-        divisor = euclid(larger, smaller, cofactor);
-        of_b = cofactor.value();
+        divisor = gcd(larger, smaller, of_b);
         of_a = (divisor - of_b * smaller) / larger;
         if (exchanged) std::swap(of_a, of_b);
         if (a.negative) of_a.size = -of_a.size;
         if (b.negative) of_b.size = -of_b.size;
     } else if (a.size > 0 || b.size > 0) {
         // The one of a from 0 to |b| / gcd - 1
-        divisor = gcd(a, b);
+        divisor = b == 0 ? Integer(a.magnitude()) : gcd(b.magnitude(), modulo(a, b), of_a);
         if (divisor == a.magnitude()) {
             of_a = Integer(a.sign());
         } else {
-            const Integer rest_a = a / divisor, rest_b = b / divisor;
-            of_a = inverse(rest_a, rest_b);
-            of_b = (1 - rest_a * of_a) / rest_b;
+            of_a = modulo(of_a, b / divisor);
+            of_b = (divisor - a * of_a) / b;
         }
     }
     give(g, std::move(divisor));

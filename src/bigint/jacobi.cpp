@@ -25,7 +25,8 @@ int symbol(Limb a, Limb b)
 }
 
 /// Follows Euclid's algorithm from (x, y) to (y, r), x = qy + r, for the symbol that has an odd one of the two below
-/// the line: (x/y), or (y/x) where y is even. The three lowest bits are enough.
+/// the line: (x/y), or (y/x) where y is even. The three lowest bits are enough. At every step the symbol of the first
+/// two numbers is that of the present ones, or its opposite if `minus`.
 class Signs : public Visitor {
 public:
     Signs(Limb x, Limb y) : minus(exchange_changes_sign(x, y)), x(x), y(y) {}

@@ -84,8 +84,8 @@ void Montgomery::reduce(Limb* r, Limb* t)
     } else {
         Limb* factor = multiple;
         Limb* all = factor + 2 * n;
-        bigint::multiply(factor, t, n, minus_inverse, n);
-        bigint::multiply(all, factor, n, m.limbs, n);
+        multiply_limbs(factor, t, n, minus_inverse, n);
+        multiply_limbs(all, factor, n, m.limbs, n);
         const Limb low_carry = add(t, t, all, n);
         carry = add(r, t + n, all + n, n, static_cast<unsigned char>(low_carry));
     }
@@ -97,13 +97,13 @@ void Montgomery::reduce(Limb* r, Limb* t)
 
 void Montgomery::multiply(Limb* r, const Limb* a, const Limb* b)
 {
-    bigint::multiply(product, a, n, b, n);
+    multiply_limbs(product, a, n, b, n);
     reduce(r, product);
 }
 
 void Montgomery::square(Limb* r, const Limb* a)
 {
-    bigint::square(product, a, n);
+    square_limbs(product, a, n);
     reduce(r, product);
 }
 

@@ -125,7 +125,7 @@ void multiply_plainly(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
     if (vn > 0) add_product(r, u, un, v, vn);
 }
 
-void square(Limb* r, const Limb* u, Index n)
+void square_limbs(Limb* r, const Limb* u, Index n)
 {
     if (n < 1) return;
     if (n < halve_squares_from) return square_plainly(r, u, n);
@@ -135,10 +135,10 @@ void square(Limb* r, const Limb* u, Index n)
     multiply_halves<true>(r, u, u, n, work);
 }
 
-void multiply(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
+void multiply_limbs(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
 {
     if (un < vn) std::swap(u, v), std::swap(un, vn);
-    if (u == v && un == vn) return square(r, u, un);
+    if (u == v && un == vn) return square_limbs(r, u, un);
     if (vn < halve_products_from) return multiply_plainly(r, u, un, v, vn);
     if (multiply_by_transform(r, u, un, v, vn)) return;
 
@@ -155,7 +155,7 @@ void multiply(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
         if (piece == vn)
             multiply_halves<false>(product, u + at, v, vn, work);
         else
-            multiply(product, v, vn, u + at, piece);
+            multiply_limbs(product, v, vn, u + at, piece);
         const Limb carry = add(r + at, r + at, product, vn);
         add(r + at + vn, product + vn, piece, carry);
     }
@@ -165,10 +165,13 @@ void multiply(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
 
 using namespace zyn::bigint;
 
-ZYN_EXPORT void zyn_gmp___gmpn_mul_n(Limb* r, const Limb* u, const Limb* v, std::int32_t n) { multiply(r, u, n, v, n); }
+ZYN_EXPORT void zyn_gmp___gmpn_mul_n(Limb* r, const Limb* u, const Limb* v, std::int32_t n)
+{
+    multiply_limbs(r, u, n, v, n);
+}
 ZYN_EXPORT void zyn_gmp___gmpn_mul(Limb* r, const Limb* u, std::int32_t un, const Limb* v, std::int32_t vn)
 {
-    multiply(r, u, un, v, vn);
+    multiply_limbs(r, u, un, v, vn);
 }
 ZYN_EXPORT Limb zyn_gmp_mpn_mul_basecase(Limb* r, const Limb* u, std::int32_t un, const Limb* v, std::int32_t vn)
 {

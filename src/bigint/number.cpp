@@ -68,6 +68,16 @@ void set(BigInteger& r, const Number& a)
     result.finish(a.size, a.negative);
 }
 
+void give(BigInteger* r, Integer value)
+{
+    if (std::abs(value.size) <= r->alloc)
+        set(*r, value);
+    else
+        std::swap(*r, static_cast<BigInteger&>(value));
+}
+
+void clear_unused(BigInteger& r) { std::fill(r.limbs + std::abs(r.size), r.limbs + r.alloc, 0); }
+
 void add(BigInteger& r, const Number& a, const Number& b)
 {
     const bool same_sign = a.negative == b.negative;
@@ -88,10 +98,10 @@ void multiply(BigInteger& r, const Number& a, const Number& b)
         result[a.size] = multiply_by_limb(result, a.limbs, a.size, b.limbs[0]);
     } else if (result == a.limbs || result == b.limbs) {
         const WorkLimbs product(n);
-        multiply(product, a.limbs, a.size, b.limbs, b.size);
+        multiply_limbs(product, a.limbs, a.size, b.limbs, b.size);
         std::copy_n(+product, n, +result);
     } else {
-        multiply(result, a.limbs, a.size, b.limbs, b.size);
+        multiply_limbs(result, a.limbs, a.size, b.limbs, b.size);
     }
     result.finish(n, a.negative != b.negative);
 }

@@ -80,10 +80,12 @@ public:
     ~Integer();
 };
 
-/// The value takes the place of what the record held.
-inline void give(BigInteger* r, Integer value) { std::swap(*r, static_cast<BigInteger&>(value)); }
+/// The value goes into the record's own block if it fits, so that what a caller has reserved stays; otherwise its block
+/// takes that one's place.
+void give(BigInteger* r, Integer value);
 
 void set(BigInteger& r, const Number& a);
+void clear_unused(BigInteger& r);  // the limbs above the value
 void add(BigInteger& r, const Number& a, const Number& b);
 void multiply(BigInteger& r, const Number& a, const Number& b);
 void shift_left(BigInteger& r, const Number& a, Index bits);

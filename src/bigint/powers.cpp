@@ -69,6 +69,22 @@ bool is_power(const Number& a)
     return false;
 }
 
+/// Divides a by f as often as it goes, and tells how often: once, then by f² as often as it goes, then perhaps once
+/// more.
+std::uint32_t take_out(Integer& a, const Number& f)
+{
+    const auto once = [&] {
+        Integer quotient, remainder;
+        divide(&quotient, &remainder, a, f);
+        if (remainder != 0) return false;
+        a = std::move(quotient);
+        return true;
+    };
+    if (!once()) return 0;
+    const std::uint32_t times = 1 + 2 * take_out(a, f * f);
+    return times + once();
+}
+
 }  // namespace
 
 }  // namespace zyn::bigint
@@ -95,15 +111,10 @@ ZYN_EXPORT std::int32_t zyn_gmp___gmpz_perfect_power_p(const BigInteger* a) { re
 
 ZYN_EXPORT std::uint32_t zyn_gmp___gmpz_remove(BigInteger* r, const BigInteger* a, const BigInteger* f)
 {
-    Integer rest(*a), quotient, remainder;
-    const Integer factor(*f);
-    std::uint32_t times = 0;
+    Integer rest(*a);
     // 0 and ±1 could be taken out for ever.
-    if (rest != 0 && Number(factor).magnitude() != 1)
-        while (divide(&quotient, &remainder, rest, factor), remainder == 0) {
-            std::swap(rest, quotient);
-            ++times;
-        }
+    const bool ends = rest != 0 && Number(*f).magnitude() != 1;
+    const std::uint32_t times = ends ? take_out(rest, *f) : 0;
     give(r, std::move(rest));
     return times;
 }

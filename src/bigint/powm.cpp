@@ -19,7 +19,7 @@ Integer power_modulo_power(const Number& base, const Number& exponent, Index bit
 }
 
 /// 0 <= base < m, exponent > 0
-Integer power(const Number& base, const Number& exponent, const Number& m)
+Integer modular_power(const Number& base, const Number& exponent, const Number& m)
 {
     const Index twos = find_bit(m.limbs, m.size, 0, true);
     const Integer odd = m >> twos;
@@ -30,14 +30,14 @@ Integer power(const Number& base, const Number& exponent, const Number& m)
     return result + odd * modulo_power((even - result) * inverse_modulo_power(odd, twos), twos);
 }
 
-void power(BigInteger* r, const Number& b, const Number& e, const Number& m)
+void modular_power(BigInteger* r, const Number& b, const Number& e, const Number& m)
 {
     Integer base = modulo(b, m);
     if (e.negative) {
         base = inverse(base, m);
         if (base == 0) return;
     }
-    give(r, e == 0 ? Integer(m == 1 ? 0 : 1) : power(base, e, m.magnitude()));
+    give(r, e == 0 ? Integer(m == 1 ? 0 : 1) : modular_power(base, e, m.magnitude()));
 }
 
 }  // namespace
@@ -48,13 +48,13 @@ using namespace zyn::bigint;
 
 ZYN_EXPORT void zyn_gmp___gmpz_powm(BigInteger* r, const BigInteger* b, const BigInteger* e, const BigInteger* m)
 {
-    power(r, *b, *e, *m);
+    modular_power(r, *b, *e, *m);
 }
 ZYN_EXPORT void zyn_gmp___gmpz_powm_ui(BigInteger* r, const BigInteger* b, std::uint32_t e, const BigInteger* m)
 {
-    power(r, *b, e, *m);
+    modular_power(r, *b, e, *m);
 }
 ZYN_EXPORT void zyn_gmp_mpz_powm_mary(BigInteger* r, const BigInteger* b, const BigInteger* e, const BigInteger* m)
 {
-    power(r, *b, *e, *m);
+    modular_power(r, *b, *e, *m);
 }

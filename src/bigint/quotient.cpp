@@ -31,7 +31,7 @@ Limb divide(BigInteger* q, BigInteger* r, const Number& n, const Number& d, Roun
     const Index quotient_size = std::max<Index>(n.size - d.size + 1, 0), rest_size = std::min(n.size, d.size);
     const WorkLimbs quotient(quotient_size), rest(rest_size);
     if (n.size >= d.size)
-        divide(quotient, rest, n.limbs, n.size, d.limbs, d.size);
+        divide_limbs(quotient, rest, n.limbs, n.size, d.limbs, d.size);
     else
         std::copy_n(n.limbs, n.size, +rest);
 
@@ -140,10 +140,12 @@ using zyn::Index;
     ZYN_EXPORT void zyn_gmp___gmpz_##family##_q_2exp(BigInteger* q, const BigInteger* n, std::uint32_t bits)     \
     {                                                                                                            \
         shift_right(q, nullptr, *n, bits, rounding);                                                             \
+        clear_unused(*q);                                                                                        \
     }                                                                                                            \
     ZYN_EXPORT void zyn_gmp___gmpz_##family##_r_2exp(BigInteger* r, const BigInteger* n, std::uint32_t bits)     \
     {                                                                                                            \
         shift_right(nullptr, r, *n, bits, rounding);                                                             \
+        clear_unused(*r);                                                                                        \
     }
 DEFINE(tdiv, Rounding::toward_zero)
 DEFINE(fdiv, Rounding::down)

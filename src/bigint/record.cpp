@@ -20,8 +20,6 @@ void move_to_block_of(BigInteger* x, Index limbs)
     *x = moved;
 }
 
-void clear_unused(BigInteger* x) { std::fill(x->limbs + Number(*x).size, x->limbs + x->alloc, 0); }
-
 }  // namespace
 
 ZYN_EXPORT void zyn_gmp___gmpz_init(BigInteger* x) { start(*x, 0); }
@@ -58,7 +56,7 @@ ZYN_EXPORT void zyn_gmp___gmpz_set(BigInteger* r, const BigInteger* a)
 {
     if (r == a) return;
     set(*r, *a);
-    clear_unused(r);
+    clear_unused(*r);
 }
 ZYN_EXPORT void zyn_gmp___gmpz_neg(BigInteger* r, const BigInteger* a)
 {

@@ -1,10 +1,12 @@
 // Numbers as text.
 //
 // Long numbers are cut at a power of the base into an upper and a lower half, and these alike, down to lengths where it
-// is as fast to go limb by limb. The powers are squares of each other.
+// is as fast to go limb by limb. In bases that are powers of two the digits are the bits themselves.
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <limits>
+#include <vector>
 
 #include "base/export.h"
 #include "bigint/divide.h"
@@ -16,50 +18,52 @@ namespace {
 
 constexpr char capitals[] = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ";
 
-/// 99 for a character that is no digit
+/// No base is as large as what a character gives that is no digit.
 int digit_value(char c)
 {
     if (c >= '0' && c <= '9') return c - '0';
     if (c >= 'A' && c <= 'Z') return c - 'A' + 10;
     if (c >= 'a' && c <= 'z') return c - 'a' + 10;
-    return 99;
+    return std::numeric_limits<int>::max();
 }
 
 struct Base {
     Limb base;
+    int bits = 0;      // of a digit, in bases that are powers of two
     Index digits = 0;  // as many as fit a limb
     Limb power = 1;    // base^digits
 
     explicit Base(Limb base) : base(base)
     {
-        for (; power <= ~Limb(0) / base; ++digits) power *= base;
+        if (std::has_single_bit(base)) bits = std::countr_zero(base);
+        for (; digits < 64 && power <= ~Limb(0) / base; ++digits) power *= base;
     }
 };
-
-/// base^digits, with the powers of a half, a quarter, … of the digits behind it
-struct Power {
-    Integer value;
-    Index digits;
-    const Power* half;
-};
-
-/// Calls use(power) with the first power that is enough.
-template <class Enough, class Use>
-void with_powers(const Power& power, Enough enough, Use use)
-{
-    if (enough(power)) return use(power);
-    with_powers(Power{power.value * power.value, 2 * power.digits, &power}, enough, use);
-}
 
 /// Numbers of so many limbs are converted limb by limb.
 constexpr Index short_limbs = 16;
 
-Power first_power(const Base& base)
-{
-    Integer value(1);
-    for (Index i = 0; i < short_limbs; ++i) multiply(value, value, base.power);
-    return {std::move(value), short_limbs * base.digits, nullptr};
-}
+/// Powers of the base, each one the square of the one before.
+class Powers {
+public:
+    const Base& base;
+
+    /// As many as `enough(power, its digits)` asks for
+    template <class Enough>
+    Powers(const Base& base, Enough enough) : base(base)
+    {
+        Integer power(1);
+        for (Index i = 0; i < short_limbs; ++i) multiply(power, power, base.power);
+        while (powers.push_back(std::move(power)), !enough(powers.back(), digits(count() - 1)))
+            power = powers.back() * powers.back();
+    }
+    int count() const { return static_cast<int>(powers.size()); }
+    const Integer& operator[](int i) const { return powers[i]; }
+    Index digits(int i) const { return short_limbs * base.digits << i; }
+
+private:
+    std::vector<Integer> powers;
+};
 
 /// Writes the digits of |a| that end at `end`, with zeros before them up to `width`. Gives back where they begin.
 char* write_short(char* end, const Number& a, const Base& base, Index width)
@@ -77,24 +81,36 @@ char* write_short(char* end, const Number& a, const Base& base, Index width)
     return end;
 }
 
-char* write(char* end, const Number& a, const Power* power, const Base& base, Index width)
+/// The same, cut at one of the first `count` powers
+char* write(char* end, const Number& a, const Powers& powers, int count, Index width)
 {
-    while (power && a.magnitude() < power->value) power = power->half;
-    if (!power) return write_short(end, a, base, width);
+    while (count > 0 && a.magnitude() < powers[count - 1]) --count;
+    if (count == 0) return write_short(end, a, powers.base, width);
+    const int at = count - 1;
     Integer upper, lower;
-    divide(&upper, &lower, a, power->value);
-    end = write(end, lower, power->half, base, power->digits);
-    return write(end, upper, power, base, std::max<Index>(width - power->digits, 0));
+    divide(&upper, &lower, a, powers[at]);
+    end = write(end, lower, powers, at, powers.digits(at));
+    return write(end, upper, powers, count, std::max<Index>(width - powers.digits(at), 0));
+}
+
+char* write_bits(char* end, const Number& a, int bits)
+{
+    const Limb mask = (Limb(1) << bits) - 1;
+    for (Index at = 0, all = a.bits(); at < all; at += bits) {
+        const Index i = at / 64;
+        const Wide two = a.limbs[i] | (i + 1 < a.size ? static_cast<Wide>(a.limbs[i + 1]) << 64 : 0);
+        *--end = capitals[static_cast<Limb>(two >> at % 64) & mask];
+    }
+    return end;
 }
 
 char* write(char* end, const Number& a, const Base& base)
 {
-    if (a.size <= short_limbs) return write_short(end, a, base, a == 0 ? 1 : 0);
-    char* start;
-    with_powers(
-        first_power(base), [&](const Power& power) { return 2 * Number(power.value).bits() > a.bits(); },
-        [&](const Power& power) { start = write(end, a, &power, base, 0); });
-    return start;
+    if (a == 0) return write_short(end, a, base, 1);
+    if (base.bits > 0) return write_bits(end, a, base.bits);
+    if (a.size <= short_limbs) return write_short(end, a, base, 0);
+    const Powers powers(base, [&](const Integer& power, Index) { return 2 * Number(power).bits() > a.bits(); });
+    return write(end, a, powers, powers.count(), 0);
 }
 
 Integer read_short(const char* digits, Index count, const Base& base)
@@ -111,22 +127,35 @@ Integer read_short(const char* digits, Index count, const Base& base)
     return value;
 }
 
-Integer read(const char* digits, Index count, const Power* power, const Base& base)
+Integer read(const char* digits, Index count, const Powers& powers, int powers_left)
 {
-    while (power && power->digits >= count) power = power->half;
-    if (!power) return read_short(digits, count, base);
-    const Index upper = count - power->digits;
-    return read(digits, upper, power, base) * power->value + read(digits + upper, power->digits, power->half, base);
+    while (powers_left > 0 && powers.digits(powers_left - 1) >= count) --powers_left;
+    if (powers_left == 0) return read_short(digits, count, powers.base);
+    const int at = powers_left - 1;
+    const Index upper = count - powers.digits(at);
+    return read(digits, upper, powers, powers_left) * powers[at] + read(digits + upper, powers.digits(at), powers, at);
+}
+
+Integer read_bits(const char* digits, Index count, int bits)
+{
+    const Index n = (count * bits + 63) / 64 + 1;  // the last digit may reach into one more
+    Integer value(Room{n});
+    for (Index k = 0; k < count; ++k) {
+        const Index at = k * bits;
+        const Wide digit = static_cast<Wide>(digit_value(digits[count - 1 - k])) << at % 64;
+        value.limbs[at / 64] |= static_cast<Limb>(digit);
+        value.limbs[at / 64 + 1] |= static_cast<Limb>(digit >> 64);
+    }
+    value.size = static_cast<std::int32_t>(trimmed(value.limbs, n));
+    return value;
 }
 
 Integer read(const char* digits, Index count, const Base& base)
 {
+    if (base.bits > 0) return read_bits(digits, count, base.bits);
     if (count <= short_limbs * base.digits) return read_short(digits, count, base);
-    Integer value;
-    with_powers(
-        first_power(base), [&](const Power& power) { return 2 * power.digits >= count; },
-        [&](const Power& power) { value = read(digits, count, &power, base); });
-    return value;
+    const Powers powers(base, [&](const Integer&, Index digits) { return 2 * digits >= count; });
+    return read(digits, count, powers, powers.count());
 }
 
 /// Digits of |a|, or one more than that
@@ -137,7 +166,8 @@ std::uint64_t digits_of(const Number& a, int base)
         const int each = std::countr_zero(static_cast<unsigned>(base));
         return (a.bits() + each - 1) / each;
     }
-    return static_cast<std::uint64_t>(a.bits() * std::log(2.0) / std::log(base) + 1);
+    // Rounded up: the product may fall below a whole number that it reaches.
+    return static_cast<std::uint64_t>(a.bits() * std::log(2.0) / std::log(base) * (1 + 0x1p-50) + 1);
 }
 
 void print_words(std::FILE* stream, const BigInteger& a)

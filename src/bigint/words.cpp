@@ -39,6 +39,7 @@ ZYN_EXPORT void zyn_gmp___gmpz_import(BigInteger* r, std::uint64_t count, std::i
     std::fill_n(+result, n, 0);
     Index at = 0;
     layout.for_bytes(static_cast<const unsigned char*>(words), [&](unsigned char byte, Index bits) {
+        if (bits == 0) return;  // and there may be no limb for them
         const Limb value = byte & ((1u << bits) - 1);
         result[at / 64] |= value << at % 64;
         if (at % 64 + bits > 64) result[at / 64 + 1] |= value >> (64 - at % 64);

@@ -14,10 +14,11 @@ TEST(Conversion, ReadsText)
         int base, status;
         Z value;
     };
-    const Case cases[] = {{"  -12  ", 10, 0, -12}, {"12 34", 10, -1, 34}, {"-", 10, 0, 0},    {"0x", 0, 0, 0},
-                          {"0x1A", 0, 0, 26},      {"-0X1a", 0, 0, -26},  {"017", 0, 0, 15},  {"09", 0, -1, 0},
-                          {"0", 0, 0, 0},          {"zZ", 36, 0, 1295},   {"10", 2, 0, 2},    {"-1_23", 10, -1, 23},
-                          {"+7", 10, 0, 7},        {"", 10, -1, 99},      {"   ", 10, -1, 99}};
+    const Case cases[] = {{"  -12  ", 10, 0, -12}, {"12 34", 10, -1, 34}, {"-", 10, 0, 0},     {"0x", 0, 0, 0},
+                          {"0x1A", 0, 0, 26},      {"-0X1a", 0, 0, -26},  {"017", 0, 0, 15},   {"09", 0, -1, 0},
+                          {"0", 0, 0, 0},          {"zZ", 36, 0, 1295},   {"10", 2, 0, 2},     {"-1_23", 10, -1, 23},
+                          {"+7", 10, 0, 7},        {"", 10, -1, 99},      {"   ", 10, -1, 99}, {"00", 1, 0, 0},
+                          {"!1", 101, -1, 1}};
     for (const Case& c : cases) {
         Z r(99);
         EXPECT_EQ(zyn_gmp___gmpz_set_str(&r, c.text, c.base), c.status) << c.text;
@@ -41,6 +42,12 @@ TEST(Conversion, WritesText)
             const std::string text = a.text(base);
             ASSERT_EQ(zyn_gmp___gmpz_set_str(&back, text.c_str(), base), 0);
             ASSERT_EQ(back, a) << "base " << base;
+            if (limbs <= 17) {
+                Z sum;
+                for (const char c : text)
+                    if (c != '-') sum = sum * base + (c < 'A' ? c - '0' : c - 'A' + 10);
+                ASSERT_EQ(sum * (a.size < 0 ? -1 : 1), a) << "base " << base;
+            }
             ASSERT_TRUE(text == "0" || text[text[0] == '-'] != '0') << "base " << base;
             const std::size_t digits = text.size() - (text[0] == '-'), estimate = zyn_gmp___gmpz_sizeinbase(&a, base);
             ASSERT_TRUE(estimate == digits || estimate == digits + 1);
@@ -54,6 +61,10 @@ TEST(Conversion, WritesText)
     EXPECT_EQ(padded.size, 0);
     EXPECT_EQ(zyn_gmp___gmpz_sizeinbase(&small, 10), 4);
     EXPECT_EQ(zyn_gmp___gmpz_sizeinbase(&small, 2), 10);
+
+    Z power(1);  // a little above 10^59632978
+    zyn_gmp___gmpz_mul_2exp(&power, &power, 198096465);
+    EXPECT_EQ(zyn_gmp___gmpz_sizeinbase(&power, 10), 59632979);
 }
 
 std::string printed(const Z& numerator, const Z& denominator)
@@ -144,6 +155,12 @@ TEST(Conversion, Words)
         EXPECT_EQ(written, count);
         EXPECT_EQ(back, c.bytes);
     }
+
+    // 64 bits fill the block of 8 limbs to the last bit; the upper half of each word is unused.
+    const std::vector<std::uint64_t> halves(16, 0xFFFFFFFF00000001);
+    Z eight;
+    zyn_gmp___gmpz_import(&eight, halves.size(), -1, 8, -1, 32, halves.data());
+    EXPECT_TRUE(eight.size == 8 && eight.alloc == 8 && eight.limbs[7] == 0x100000001);
 
     std::mt19937_64 random(12);
     for (const std::uint32_t size : {1, 3, 8, 11})

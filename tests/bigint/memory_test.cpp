@@ -111,4 +111,31 @@ TEST(Memory, Records)
     EXPECT_TRUE(x.alloc == 9 && x.size == 0 && x.limbs[8] == 0);
 }
 
+TEST(Memory, ResultsKeepTheRoomThatWasReserved)
+{
+    const Z a(12), b(18), m(35);
+    Z r, ignored;
+    zyn_gmp___gmpz_realloc(&r, 100);
+    const std::uint64_t* const block = r.limbs;
+    zyn_gmp___gmpz_gcd(&r, &a, &b);
+    zyn_gmp___gmpz_lcm(&r, &a, &b);
+    zyn_gmp___gmpz_invert(&r, &a, &m);
+    zyn_gmp___gmpz_powm(&r, &a, &b, &m);
+    zyn_gmp___gmpz_root(&r, &a, 3);
+    zyn_gmp___gmpz_sqrtrem(&r, &ignored, &b);
+    zyn_gmp___gmpz_pow_ui(&r, &a, 20);
+    zyn_gmp___gmpz_fac_ui(&r, 30);
+    zyn_gmp___gmpz_bin_ui(&r, &m, 7);
+    zyn_gmp___gmpz_remove(&r, &a, &b);
+    zyn_gmp___gmpz_set_str(&r, "123", 10);
+    EXPECT_TRUE(r.alloc == 100 && r.limbs == block);
+
+    std::fill_n(r.limbs, 100, 7);
+    zyn_gmp___gmpz_tdiv_q_2exp(&r, &a, 1);
+    EXPECT_TRUE(r == Z(6) && r.limbs[1] == 0 && r.limbs[99] == 0);
+    std::fill_n(r.limbs, 100, 7);
+    zyn_gmp___gmpz_fdiv_r_2exp(&r, &a, 3);
+    EXPECT_TRUE(r == Z(4) && r.limbs[1] == 0 && r.limbs[99] == 0);
+}
+
 }  // namespace

@@ -1,5 +1,6 @@
 // Number theory, powers, roots and combinatorics.
 #include <array>
+#include <utility>
 
 #include "numbers.h"
 
@@ -75,9 +76,10 @@ TEST(NumberTheory, CommonDivisorsAndInverses)
 
     std::mt19937_64 random(8);
     for (int round = 0; round < 300; ++round) {
+        const std::size_t longest = round % 10 ? 30 : 600;
         const Z common = some_number(random, 1 + random() % 3) + 1;
-        const Z a = some_number(random, 1 + random() % 30) * common,
-                b = some_number(random, 1 + random() % 30) * common;
+        const Z a = some_number(random, 1 + random() % longest) * common,
+                b = some_number(random, 1 + random() % longest) * common;
         const Bezout found(a, b);
         ASSERT_EQ(found.s * a + found.t * b, found.g);
         ASSERT_EQ(result(zyn_gmp___gmpz_gcd, a, b), found.g);
@@ -88,7 +90,7 @@ TEST(NumberTheory, CommonDivisorsAndInverses)
         zyn_gmp___gmpz_abs(&product, &product);
         ASSERT_EQ(result(zyn_gmp___gmpz_lcm, a, b) * found.g, product);
 
-        const Z m = random_odd(random, 1 + random() % 30);
+        const Z m = random_odd(random, 1 + random() % longest);
         Z inverse(-99);
         const bool exists = result(zyn_gmp___gmpz_gcd, a, m) == Z(1);
         ASSERT_EQ(zyn_gmp___gmpz_invert(&inverse, &a, &m), exists);
@@ -104,6 +106,23 @@ TEST(NumberTheory, CommonDivisorsAndInverses)
     EXPECT_EQ(zyn_gmp___gmpz_invert(&r, &large, &one), 0);
     EXPECT_EQ(r, Z(7));
     EXPECT_EQ(result(zyn_gmp___gmpz_lcm, 0, 0), Z(0));
+}
+
+TEST(NumberTheory, CommonDivisorsAfterQuotientsOfAnyLength)
+{
+    std::mt19937_64 random(11);
+    for (const int longest : {1, 2, 10, 100}) {
+        const Z divisor = random_odd(random, 3);
+        Z a = divisor, b(0);
+        while (a.size < 700) {
+            const Z quotient = random() % 50 ? Z(1 + random() % 3) : random_odd(random, 1 + random() % longest);
+            b = std::exchange(a, quotient * a + b);
+        }
+        const Bezout found(a, b);
+        ASSERT_EQ(found.g, divisor);
+        ASSERT_EQ(found.s * a + found.t * b, divisor);
+        ASSERT_EQ(result(zyn_gmp___gmpz_gcd, b, a), divisor);
+    }
 }
 
 TEST(NumberTheory, KroneckerSymbols)
@@ -137,7 +156,9 @@ TEST(NumberTheory, KroneckerSymbols)
 
     std::mt19937_64 random(9);
     for (int round = 0; round < 1000; ++round) {
-        const Z a = some_number(random, 4), b = some_number(random, 6), c = some_number(random, 1 + round % 3);
+        const std::size_t more = round % 20 ? 0 : 300;
+        const Z a = some_number(random, 4 + more), b = some_number(random, 6 + more),
+                c = some_number(random, 1 + round % 3);
         ASSERT_EQ(symbol(a, b * c), symbol(a, b) * symbol(a, c));
         ASSERT_EQ(symbol(a * c, b), symbol(a, b) * symbol(c, b));
     }
@@ -200,6 +221,9 @@ TEST(NumberTheory, PowersAndFactors)
     EXPECT_TRUE(remove(7, 3) == 0 && r == Z(7));
     EXPECT_TRUE(remove(0, 3) == 0 && r == Z(0));
     EXPECT_TRUE(remove(7, -1) == 0 && r == Z(7));
+    Z power(35);
+    for (std::uint32_t times = 0; times < 40; ++times, power = power * 6)
+        EXPECT_TRUE(remove(power, 6) == times && r == Z(35));
 }
 
 TEST(NumberTheory, Combinatorics)

@@ -103,7 +103,7 @@ TEST(LimbVectors, Division)
         if (round % 4 == 1) zyn_gmp___gmpn_sub_1(u.data(), u.data(), un, 1);
 
         Guarded<Limb> q(un - dn + 1), r(dn);
-        zyn::bigint::divide(q.data(), r.data(), u.data(), un, d.data(), dn);
+        zyn::bigint::divide_limbs(q.data(), r.data(), u.data(), un, d.data(), dn);
         ASSERT_LT(zyn_gmp___gmpn_cmp(r.data(), d.data(), dn), 0) << un << " by " << dn;
         Limbs back = product(Limbs(q.begin(), q.end()), d);
         back[un] += zyn::bigint::add(back.data(), back.data(), un, r.data(), dn);
