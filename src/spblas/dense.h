@@ -207,4 +207,12 @@ void for_rows(Range rows, One, Row row, Step step, Dense<false, T>... vectors)
         step(i, row(i), vectors.template columns<Single<std::remove_const_t<T>>>(0)...);
 }
 
+/// y += alpha x, as with a diagonal of ones: `lines` of `length` elements without gaps, ldx and ldy apart.
+template <class T>
+void add_scaled(Index lines, Index length, T alpha, const T* x, Index ldx, T* y, Index ldy)
+{
+    for (Index j = 0; j < lines; ++j)
+        for (Index i = 0; i < length; ++i) y[j * ldy + i] += alpha * x[j * ldx + i];
+}
+
 }  // namespace zyn::spblas

@@ -1,14 +1,29 @@
-// A sparse kernel's name as a template argument: multiply<"dcsr1nslnf__mvout_par">(…). zyn/spblas_names.h explains it.
+// What a sparse kernel's name means. zyn/spblas_names.h explains the letters.
+//
+// A name is read where it is needed: as a template argument, multiply<"dcsr1nslnf__mvout_par">(…), it makes an instance
+// for each kernel; as a plain one, multiply("dcoo1nslnf__mvout_par", …), all kernels share the body.
 #pragma once
 
 #include "base/export.h"
+#include "base/scalar.h"
 
 namespace zyn::spblas {
+
+struct Triangle {
+    bool lower, unit;  // unit: ones on the diagonal, whatever is stored there
+
+    /// How far an entry lies inside the triangle: 0 on the diagonal, negative outside.
+    constexpr Index depth(Index row, Index column) const { return lower ? row - column : column - row; }
+    constexpr bool outside(Index row, Index column) const { return depth(row, column) < (unit ? 1 : 0); }
+};
+
+/// What a stored entry becomes in the row of its column.
+enum class Mirror { none, same, conjugate, negative };
 
 struct Kernel {
     char base, op, kind, triangle, diagonal;  // the arguments tell the kind of numbers
 
-    consteval Kernel(const char* name) : base(name[4]), op(name[5]), kind(name[6]), triangle(name[7]), diagonal(name[8])
+    constexpr Kernel(const char* name) : base(name[4]), op(name[5]), kind(name[6]), triangle(name[7]), diagonal(name[8])
     {
     }
 
@@ -17,9 +32,21 @@ struct Kernel {
     constexpr bool unit() const { return diagonal == 'u'; }
     constexpr bool lower() const { return triangle == 'l'; }
     /// Rows of A act as columns of op(A).
-    constexpr bool transposed() const { return kind != 'h' && kind != 's' && kind != 'a' && (op == 't' || op == 'c'); }
+    constexpr bool transposed() const
+    {
+        return kind == 'a' ? op == 't' : kind != 'h' && kind != 's' && (op == 't' || op == 'c');
+    }
     /// Whether stored entries act conjugated in their own place. Hermitian matrices: Aᵀ is the conjugate of A.
     constexpr bool conjugate() const { return kind == 'h' ? op == 't' : op == 's' || op == 'c'; }
+    /// The triangle of A that counts. The letter of a transposed skew matrix is that of op(A).
+    constexpr Triangle stored() const { return {lower() != (kind == 'a' && op == 't'), unit()}; }
+    constexpr Mirror mirror() const
+    {
+        return kind == 's'   ? Mirror::same
+               : kind == 'h' ? Mirror::conjugate
+               : kind == 'a' ? Mirror::negative
+                             : Mirror::none;
+    }
 };
 
 }  // namespace zyn::spblas

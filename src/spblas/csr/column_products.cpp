@@ -8,14 +8,6 @@
 namespace zyn::spblas {
 namespace {
 
-constexpr Mirror mirror(Kernel k)
-{
-    return k.kind == 't'   ? Mirror::none
-           : k.kind == 'h' ? Mirror::conjugate
-           : k.kind == 'a' ? Mirror::negative
-                           : Mirror::same;
-}
-
 template <Kernel k, class T, class Int>
 void multiply_range(const Int* first, const Int* last, const Int* m, const Int*, const T* alpha, const T* val,
                     const Int* indx, const Int* pntrb, const Int* pntre, const T* b, const Int* ldb, T* c,
@@ -26,15 +18,14 @@ void multiply_range(const Int* first, const Int* last, const Int* m, const Int*,
     const Csr<T, Int> a(val, indx, pntrb, pntre, k.base - '0');
     const Dense<k.row_major(), const T> from = {b, *ldb};
     const Dense<k.row_major(), T> to = {c, *ldc};
-    const Triangle triangle = {k.lower(), k.unit()};
     if constexpr (k.kind == 'g' && !k.transposed())
         multiply_rows<k.conjugate()>(a, *alpha, rows, columns, from, to);
     else if constexpr (k.kind == 'g')
         multiply_transposed<k.conjugate()>(a, *alpha, rows, columns, from, to);
     else if constexpr (k.transposed())
-        multiply_transposed_triangle<k.conjugate()>(a, triangle, *alpha, rows, columns, from, to);
+        multiply_transposed_triangle<k.conjugate()>(a, k.stored(), *alpha, rows, columns, from, to);
     else
-        multiply_triangle_columns(a, k.conjugate(), triangle, mirror(k), *alpha, rows, columns, from, to);
+        multiply_triangle_columns(a, k.conjugate(), k.stored(), k.mirror(), *alpha, rows, columns, from, to);
 }
 
 template <Kernel k, class T, class Int>

@@ -42,12 +42,4 @@ FLATTEN void multiply_diagonal(Csr<T, Int> a, T alpha, Range rows, Span columns,
     for_rows(rows, columns, a, step, x, y);
 }
 
-/// y += alpha x, as with a diagonal of ones: `lines` of `length` elements without gaps, ldx and ldy apart.
-template <class T>
-void add_scaled(Index lines, Index length, T alpha, const T* x, Index ldx, T* y, Index ldy)
-{
-    for (Index j = 0; j < lines; ++j)
-        for (Index i = 0; i < length; ++i) y[j * ldy + i] += alpha * x[j * ldx + i];
-}
-
 }  // namespace zyn::spblas

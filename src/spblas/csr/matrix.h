@@ -1,53 +1,30 @@
-// A matrix in compressed-row storage as the kernels read it. Rows, columns and positions count from 0 and have 64 bits.
+// A matrix in compressed-row storage as the kernels read it.
 #pragma once
 
 #include <type_traits>
 
 #include "base/inline.h"
-#include "spblas/dense.h"
+#include "spblas/compressed_rows.h"
 
 namespace zyn::spblas {
 
 template <class T, class Int>
-struct Csr {
+struct Csr : CompressedRows<Int> {
     const T* values;
-    const Int* column_numbers;
-    const Int* starts;
-    const Int* ends;
-    Index base;         // the number of the first column
-    Index origin;       // the position of the first entry
-    Index ahead = 256;  // how far entries are fetched before their use; negative where the rows go backwards
 
-    struct Row {
-        Index begin, end;
-    };
-
-    /// Reads starts[0]: only for a matrix with rows.
     Csr(const T* values, const Int* column_numbers, const Int* starts, const Int* ends, Index base)
-        : values(values), column_numbers(column_numbers), starts(starts), ends(ends), base(base), origin(starts[0])
+        : CompressedRows<Int>(column_numbers, starts, ends, base), values(values)
     {
     }
 
-    /// The same matrix with rows and columns counted from row i on.
-    Csr from(Index i) const
+    /// Fetching ahead: with a million rows of ten entries, a product takes 8.4 instead of 10.6 ms, and with 128 or 512
+    /// entries ahead it takes longer.
+    Range operator()(Index i) const
     {
-        Csr shifted = *this;
-        shifted.starts += i;
-        shifted.ends += i;
-        shifted.base += i;
-        return shifted;
-    }
-
-    /// Row i: where its entries lie. Meanwhile the entries that come soon are fetched: with a million rows of ten
-    /// entries, a product takes 8.4 instead of 10.6 ms, and 128 or 512 entries ahead it takes longer.
-    Row operator()(Index i) const
-    {
-        const Row row = {starts[i] - origin, ends[i] - origin};
-        __builtin_prefetch(values + row.begin + ahead);
-        __builtin_prefetch(column_numbers + row.begin + ahead);
+        const Range row = CompressedRows<Int>::operator()(i);
+        __builtin_prefetch(values + row.begin + this->ahead);
         return row;
     }
-    Index column(Index p) const { return column_numbers[p] - base; }
 
     template <bool conjugate>
     T value(Index p) const
@@ -59,7 +36,7 @@ struct Csr {
 /// The sum of a_ij x_j over the entries of a row, for a column of x or a block of them. Four partial sums take the
 /// entries in turn and meet as ((0 + 1) + 2) + 3; up to three entries that are left over come on top, one by one.
 template <bool conjugate, class T, class Int, class X>
-ALWAYS_INLINE inline auto row_sum(const Csr<T, Int>& a, typename Csr<T, Int>::Row row, X x)
+ALWAYS_INLINE inline auto row_sum(const Csr<T, Int>& a, Range row, X x)
 {
     using V = std::remove_cvref_t<decltype(x[0])>;
     V partial[4] = {};

@@ -13,23 +13,21 @@ namespace zyn::spblas {
 enum class Surplus {
     skipped,
     subtracted,  // added with all others, then taken back
-    unit,        // the same, scaled by alpha term by term; ones on the diagonal
-    skew         // the same; zeros on the diagonal
+    scaled       // the same, scaled by alpha term by term; with a diagonal of ones or zeros
 };
 
-template <Surplus surplus, bool lower, bool conjugate, bool hermitian, class T, class Int>
+template <Surplus surplus, Triangle triangle, Mirror mirror, bool conjugate, class T, class Int>
 void multiply_mirrored(Csr<T, Int> a, T alpha, Range rows, const T* x_first, T* y_first)
 {
     using V = Single<T>;
     const auto x = vector(x_first).template columns<V>(0);
     const auto y = vector(y_first).template columns<V>(0);
-    constexpr Triangle triangle = {lower, false};
     for (Index i = rows.begin; i < rows.end; ++i) {
         const auto row = a(i);
         const V scaled = alpha * x[i];
-        const auto mirror = [&](Index p) {
-            const V term = a.template value<conjugate != hermitian>(p) * scaled;
-            if (surplus == Surplus::skew)
+        const auto reflect = [&](Index p) {
+            const V term = a.template value<conjugate != (mirror == Mirror::conjugate)>(p) * scaled;
+            if (mirror == Mirror::negative)
                 y.subtract(a.column(p), term);
             else
                 y.add(a.column(p), term);
@@ -41,7 +39,7 @@ void multiply_mirrored(Csr<T, Int> a, T alpha, Range rows, const T* x_first, T* 
             for (Index p = row.begin; p < row.end; ++p) {
                 const Index depth = triangle.depth(i, a.column(p));
                 if (depth < 0) continue;
-                if (depth > 0) mirror(p);
+                if (depth > 0) reflect(p);
                 sum = sum + own(p);
             }
             y.add(i, alpha * sum);
@@ -49,7 +47,7 @@ void multiply_mirrored(Csr<T, Int> a, T alpha, Range rows, const T* x_first, T* 
             V outside = V{} - row_sum<conjugate>(a, row, x);
             for (Index p = row.begin; p < row.end; ++p) {
                 const Index depth = triangle.depth(i, a.column(p));
-                if (depth > 0) mirror(p);
+                if (depth > 0) reflect(p);
                 if (depth < 0) outside = outside + own(p);
             }
             y.subtract(i, alpha * outside);
@@ -58,11 +56,11 @@ void multiply_mirrored(Csr<T, Int> a, T alpha, Range rows, const T* x_first, T* 
             V outside = {};
             for (Index p = row.begin; p < row.end; ++p) {
                 if (triangle.depth(i, a.column(p)) > 0)
-                    mirror(p);
+                    reflect(p);
                 else
                     outside = outside + (a.template value<conjugate>(p) * alpha) * x[a.column(p)];
             }
-            if (surplus == Surplus::unit) y.add(i, scaled);
+            if (triangle.unit) y.add(i, scaled);
             y.subtract(i, outside);
         }
     }

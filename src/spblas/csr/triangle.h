@@ -5,39 +5,32 @@
 #include "base/inline.h"
 #include "spblas/csr/matrix.h"
 #include "spblas/dense.h"
+#include "spblas/kernel.h"
 
 namespace zyn::spblas {
 
-struct Triangle {
-    bool lower, unit;  // unit: ones on the diagonal, whatever is stored there
-
-    /// How far an entry lies inside the triangle: 0 on the diagonal, negative outside.
-    Index depth(Index row, Index column) const { return lower ? row - column : column - row; }
-    bool outside(Index row, Index column) const { return depth(row, column) < (unit ? 1 : 0); }
-};
-
 /// y_i += alpha · Σ a_ij x_j over the triangle's entries
 template <bool conjugate, class T, class Int>
-void multiply_triangle(Csr<T, Int> a, Triangle triangle, T alpha, Range rows, const T* x, T* y)
+FLATTEN void multiply_triangle(Csr<T, Int> a, Triangle triangle, T alpha, Range rows, Dense<false, const T> x,
+                               Dense<false, T> y)
 {
-    for (Index i = rows.begin; i < rows.end; ++i) {
-        const auto row = a(i);
+    const auto step = [&](Index i, auto row, auto x, auto y) {
         const auto term = [&](Index p) { return a.template value<conjugate>(p) * x[a.column(p)]; };
-        T sum = {};
+        std::remove_cvref_t<decltype(x[i])> sum = {}, outside = {};
         if (triangle.unit) {
-            T outside = {};
             for (Index p = row.begin; p < row.end; ++p) {
-                sum += term(p);
-                if (triangle.outside(i, a.column(p))) outside += term(p);
+                sum = sum + term(p);
+                if (triangle.outside(i, a.column(p))) outside = outside + term(p);
             }
-            sum -= outside - x[i];
+            sum = sum - (outside - x[i]);
         } else {
             sum = row_sum<conjugate>(a, row, x);
             for (Index p = row.begin; p < row.end; ++p)
-                if (triangle.outside(i, a.column(p))) sum -= term(p);
+                if (triangle.outside(i, a.column(p))) sum = sum - term(p);
         }
-        y[i] += alpha * sum;
-    }
+        y.add(i, alpha * sum);
+    };
+    for_rows(rows, One(), a, step, x, y);
 }
 
 /// y_j += (a_ij alpha) · x_i for the triangle's entries. With one vector the ones on the diagonal come before the

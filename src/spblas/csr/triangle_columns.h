@@ -12,9 +12,6 @@
 
 namespace zyn::spblas {
 
-/// What an entry becomes in the row of its column.
-enum class Mirror { none, same, conjugate, negative };
-
 template <bool row_major, class T, class Int>
 FLATTEN void multiply_triangle_columns(Csr<T, Int> a, bool conjugate, Triangle triangle, Mirror mirror, T alpha,
                                        Range rows, Range columns, Dense<row_major, const T> b, Dense<row_major, T> c)

@@ -10,8 +10,7 @@ namespace {
 
 constexpr Surplus surplus(Kernel k)
 {
-    if (k.kind == 'a') return Surplus::skew;
-    if (k.unit()) return Surplus::unit;
+    if (k.kind == 'a' || k.unit()) return Surplus::scaled;
     return k.base == '1' || (k.kind == 's' && k.op == 'n') ? Surplus::skipped : Surplus::subtracted;
 }
 
@@ -25,13 +24,13 @@ void multiply_range(const Int* first, const Int* last, const Int*, const T* alph
     if constexpr (k.kind == 'g') {
         multiply_rows<k.conjugate()>(a, *alpha, rows, One(), vector(x), vector(y));
     } else if constexpr (k.kind == 't') {
-        multiply_triangle<k.conjugate()>(a, Triangle{k.lower(), k.unit()}, *alpha, rows, x, y);
+        multiply_triangle<k.conjugate()>(a, k.stored(), *alpha, rows, vector(x), vector(y));
     } else {
         if constexpr (k.kind == 's' && k.op == 'n' && !k.unit()) {  // x and y begin at the first row
-            a = a.from(rows.begin);
+            a.begin_at(rows.begin);
             rows = {0, rows.end - rows.begin};
         }
-        multiply_mirrored<surplus(k), k.lower(), k.conjugate(), k.kind == 'h'>(a, *alpha, rows, x, y);
+        multiply_mirrored<surplus(k), k.stored(), k.mirror(), k.conjugate()>(a, *alpha, rows, x, y);
     }
 }
 
@@ -50,8 +49,7 @@ void multiply_whole(const Int* m, const T* alpha, const T* val, const Int* indx,
         else if constexpr (k.kind == 'd')
             multiply_diagonal<k.conjugate()>(a, *alpha, rows, One(), vector(x), vector(y));
         else
-            multiply_transposed_triangle<k.conjugate()>(a, Triangle{k.lower(), k.unit()}, *alpha, rows, One(),
-                                                        vector(x), vector(y));
+            multiply_transposed_triangle<k.conjugate()>(a, k.stored(), *alpha, rows, One(), vector(x), vector(y));
     }
 }
 

@@ -1,9 +1,7 @@
-// A random sparse matrix of whole numbers in compressed-row storage, and what a kernel's name makes of it, element by
-// element. Sums of whole numbers are exact, so that one plain product checks every order of additions.
+// A sparse matrix of whole numbers, and what a kernel's name makes of it, element by element. Sums of whole numbers are
+// exact, so that one plain product checks every order of additions.
 #pragma once
 
-#include <array>
-#include <limits>
 #include <random>
 #include <string>
 #include <vector>
@@ -54,35 +52,13 @@ struct Letters {
     }
 };
 
-template <class T, class Int>
-struct CsrMatrix {
+template <class T>
+struct SparseMatrix {
     struct Entry {
         Index column;
         T value;
     };
     std::vector<std::vector<Entry>> rows;
-    std::vector<T> val;
-    std::vector<Int> indx, pntrb, pntre;
-
-    /// Rows lie from the last one to the first, but for row 0, with gaps that hold a NaN. Positions count from 7.
-    void store(Index base)
-    {
-        const T poison = number<T>({std::numeric_limits<double>::quiet_NaN(), 0});
-        const Index m = rows.size();
-        val.clear(), indx.clear(), pntrb.assign(m, 0), pntre.assign(m, 0);
-        for (Index k = 0; k < m; ++k) {
-            const Index i = k == 0 ? 0 : m - k;
-            pntrb[i] = static_cast<Int>(val.size() + 7);
-            for (const auto& [column, value] : rows[i]) {
-                indx.push_back(static_cast<Int>(column + base));
-                val.push_back(value);
-            }
-            pntre[i] = static_cast<Int>(val.size() + 7);
-            val.push_back(poison);
-            indx.push_back(-1);
-        }
-        if (rows[m - 1].empty()) pntre[m - 1] -= 3;  // ends before it begins
-    }
 
     /// Adds alpha op(A) x for the rows first..last of A (from 0) to y, whatever the kind of A.
     template <class X, class Y>
