@@ -17,6 +17,8 @@ int main()
     big_integers();
     products();
     triangular_solve();
+    extended_precision();
     sparse_system();
+    heat();
     fourier();
 }

@@ -15,5 +15,7 @@ void matrix_vector();
 void big_integers();
 void products();
 void triangular_solve();
+void extended_precision();
 void sparse_system();
+void heat();
 void fourier();

@@ -1,0 +1,166 @@
+// y := alpha op(A) x + beta y in the precision of an arithmetic, with one vector x or with a head and a tail.
+//
+// An element's sum takes its terms one after the other, and in pairs of doubles each term waits for some ten additions.
+// So several rows go side by side. Where one of them has no term, it adds 0 · 0, which changes no bit.
+#pragma once
+
+#include <cstdint>
+
+#include "base/lanes.h"
+#include "xblas/arithmetic.h"
+
+namespace zyn::xblas {
+
+/// How the sums S, or H and T of head and tail, become the new y.
+struct Ending {
+    bool sums = true;     // otherwise A and x are not read
+    bool scales = true;   // alpha S, otherwise S
+    bool adds_y = true;   // + beta y, otherwise y is not read
+    bool joined = false;  // alpha (H + T), otherwise alpha H + alpha T
+};
+
+/// An element lies at first[i * step]; with a negative step the first one lies last.
+template <class T>
+struct Strided {
+    T* first;
+    Index step;
+
+    Strided(T* lowest, Index n, Index step) : first(step > 0 ? lowest : lowest + (1 - n) * step), step(step) {}
+    T& operator[](Index i) const { return first[i * step]; }
+};
+
+template <class T, class Arithmetic, int vectors, class Matrix>
+class Product {
+    using V = decltype(fill(typename Arithmetic::Number()));
+    static constexpr int parts = Parts<T>::count, width = lanes<typename Arithmetic::Number>;
+    // Registers whose sums don't wait for one another. 200 x 200 doubles in pairs: 123 us with one, 85 with three, 82
+    // with four or six.
+    static constexpr int registers = 4;
+    using Operand = Complete<V, parts>;
+    using Sum = Complete<decltype(Arithmetic::product(V{}, V{})), parts>;
+
+public:
+    static constexpr Index rows_at_once = registers * width;
+
+    /// Reads `together` rows, at most rows_at_once, before it writes the first of them.
+    void run(Index together) const
+    {
+        for (Index i = 0; i < matrix.rows; i += together) do_rows(i, std::min(matrix.rows, i + together));
+    }
+
+    Matrix matrix;
+    const T* a;
+    const Strided<const T>* x;
+    Strided<T> y;
+    T alpha, beta;
+    Ending ending;
+
+private:
+    /// A number for each row of a register
+    template <class Element>
+    static Operand of_rows(Element element)
+    {
+        Operand result;
+#pragma GCC unroll 4
+        for (int r = 0; r < width; ++r) {
+            const T value = element(r);
+            result.part[0][r] = real(value);
+            if constexpr (parts == 2) result.part[1][r] = imag(value);
+        }
+        return result;
+    }
+
+    static Sum term(const Operand& a, const Operand& b)
+    {
+        return product(a, b, [](V a, V b) { return Arithmetic::product(a, b); });
+    }
+
+    /// Adds the terms of columns j … end - 1, which all rows have.
+    void add_run(Sum (&sum)[registers][vectors], Index i, Index j, Index end) const
+    {
+        const T* from = a + matrix.place(i, j);
+        const Index row_step = matrix.place(i + 1, j) - matrix.place(i, j);
+        const Index column_step = matrix.place(i, j + 1) - matrix.place(i, j);
+        const typename Arithmetic::Number sign = matrix.conjugates(i, j) ? -1 : 1;
+        for (; j < end; ++j, from += column_step)
+            for (int v = 0; v < vectors; ++v) {
+                const Operand factor = of_rows([x = x[v][j]](int) { return x; });
+#pragma GCC unroll 4
+                for (int g = 0; g < registers; ++g) {
+                    Operand element = of_rows([&](int r) { return from[(g * width + r) * row_step]; });
+                    if constexpr (parts == 2) element.part[1] *= sign;
+                    sum[g][v] = sum[g][v] + term(element, factor);
+                }
+            }
+    }
+
+    /// Adds the terms of column j for those of a register's rows before `end` that have one.
+    void add_column(Sum (&sum)[vectors], Index i, Index end, Index j) const
+    {
+        const auto add = [&](auto has, auto product) {
+            const Operand element = of_rows([&](int r) {
+                if (!has(i + r)) return T{};
+                const T value = a[matrix.place(i + r, j)];
+                return matrix.conjugates(i + r, j) ? conj(value) : value;
+            });
+            for (int v = 0; v < vectors; ++v)
+                sum[v] = sum[v] + product(element, of_rows([&](int r) { return has(i + r) ? x[v][j] : T{}; }));
+        };
+        add(
+            [&](Index row) {
+                return row < end && j >= matrix.begin(row) && j < matrix.end(row) &&
+                       !(matrix.real_diagonal && row == j);
+            },
+            term);
+        if constexpr (matrix.real_diagonal)  // whatever is stored as its imaginary part
+            add([&](Index row) { return row < end && row == j; },
+                [](const Operand& a, const Operand& b) {
+                    return Sum{{Arithmetic::product(a.part[0], b.part[0]), Arithmetic::product(a.part[0], b.part[1])}};
+                });
+    }
+
+    void do_rows(Index i, Index end) const
+    {
+        Sum sum[registers][vectors];
+        if (ending.sums)
+            for (Index j = matrix.begin(i); j < matrix.end(end - 1);) {
+                const Index run_end = end - i == rows_at_once ? matrix.run(i, end - 1, j) : j;
+                if (run_end > j) {
+                    add_run(sum, i, j, run_end);
+                    j = run_end;
+                } else {
+                    for (int g = 0; g < registers && i + g * width < end; ++g)
+                        add_column(sum[g], i + g * width, end, j);
+                    ++j;
+                }
+            }
+        for (int g = 0; g < registers && i + g * width < end; ++g) finish(sum[g], i + g * width, end);
+    }
+
+    void finish(const Sum (&sum)[vectors], Index i, Index end) const
+    {
+        const auto scaled = [&](const Sum& sum) {
+            if (!ending.scales) return sum;
+            return product(sum, of_rows([&](int) { return alpha; }), [](auto s, V w) { return s * w; });
+        };
+        Sum result;
+        if (ending.sums) {
+            if constexpr (vectors == 1)
+                result = scaled(sum[0]);
+            else
+                result = ending.joined ? scaled(sum[0] + sum[1]) : scaled(sum[0]) + scaled(sum[1]);
+        }
+        if (ending.adds_y) {
+            const Sum old =
+                term(of_rows([&](int r) { return i + r < end ? y[i + r] : T{}; }), of_rows([&](int) { return beta; }));
+            result = ending.sums ? result + old : old;
+        }
+        for (Index r = 0; r < std::min<Index>(width, end - i); ++r) {
+            Real<T> part[2] = {};
+            for (int p = 0; p < parts; ++p) part[p] = static_cast<Real<T>>(Arithmetic::rounded(result.part[p])[r]);
+            y[i + r] = number<T>(part[0], part[1]);
+        }
+    }
+};
+
+}  // namespace zyn::xblas
