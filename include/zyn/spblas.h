@@ -3,5 +3,6 @@
 #define ZYN_SPBLAS_H
 
 #include "zyn/spblas_csr.h"
+#include "zyn/spblas_dia.h"
 
 #endif

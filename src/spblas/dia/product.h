@@ -1,0 +1,137 @@
+// C += alpha op(A) B with a matrix in diagonal storage. A stored entry a_i acts in its own place, mirrored in the other
+// triangle, or both:
+//
+//     C_i += a_i B_(i + distance)        C_(i + distance) += a_i B_i
+//
+// A mirrored diagonal is a transposed one. So every kind of matrix is a list of runs, parts of diagonals as they act,
+// and the order of that list is the order of each row's additions.
+#pragma once
+
+#include <algorithm>
+#include <limits>
+
+#include "base/inline.h"
+#include "spblas/dia/rows.h"
+
+namespace zyn::spblas {
+
+/// C_i += ± a_i B_(i + shift) for some rows. values begins with the first one's a_i.
+template <class T>
+struct Run {
+    Range rows;
+    Index shift;
+    const T* values;
+    bool conjugate, negative;
+};
+
+/// Dense matrices, column by column, and the columns that count.
+template <class T>
+struct Operands {
+    Range columns;
+    T alpha;
+    const T* b;
+    Index ldb;
+    T* c;
+    Index ldc;
+};
+
+/// Adds runs over rows that all of them have, for `width` neighbouring columns. A vector gets a (alpha x), a matrix
+/// (a alpha) b.
+template <bool vector, int count, int width, class T>
+void add_runs(const Run<T>* const* runs, Range rows, const Operands<T>& operands, Index column)
+{
+    using V = Lanes<Real<T>>;
+    const V alpha = fill_rows(operands.alpha);
+    const Index ldb = operands.ldb, ldc = operands.ldc;
+    T* c = operands.c + column * ldc + rows.begin;
+    const T *values[count], *b[count];
+    V conjugate[count], negative[count];
+#pragma GCC unroll 4
+    for (int r = 0; r < count; ++r) {
+        const Run<T>& run = *runs[r];
+        values[r] = run.values + (rows.begin - run.rows.begin);
+        b[r] = operands.b + column * ldb + (rows.begin + run.shift);
+        conjugate[r] = fill_rows(number<T>(0, run.conjugate ? -0.0 : 0));
+        negative[r] = fill<Real<T>>(run.negative ? -0.0 : 0);
+    }
+    sweep<T>(rows.end - rows.begin, [&]<Index step>(Index i) ALWAYS_INLINE {
+        V sum[width];
+#pragma GCC unroll 4
+        for (int j = 0; j < width; ++j) sum[j] = load_rows<step>(c + j * ldc + i);
+#pragma GCC unroll 4
+        for (int r = 0; r < count; ++r) {
+            V a = load_rows<step>(values[r] + i);
+            if constexpr (Complex<T>) a = turn_signs(a, conjugate[r]);
+            if constexpr (!vector) a = times<T>(a, alpha);
+#pragma GCC unroll 4
+            for (int j = 0; j < width; ++j) {
+                V x = load_rows<step>(b[r] + j * ldb + i);
+                if constexpr (vector) x = times<T>(alpha, x);
+                sum[j] += turn_signs(times<T>(a, x), negative[r]);
+            }
+        }
+#pragma GCC unroll 4
+        for (int j = 0; j < width; ++j) store_rows<step>(c + j * ldc + i, sum[j]);
+    });
+}
+
+/// One reading of an entry serves four columns: a tenth faster than two.
+template <bool vector, int count, class T>
+void add_columns(const Run<T>* const* runs, Range rows, const Operands<T>& operands)
+{
+    Index j = operands.columns.begin;
+    if constexpr (!vector)
+        for (; operands.columns.end - j >= 4; j += 4) add_runs<vector, count, 4>(runs, rows, operands, j);
+    for (; j < operands.columns.end; ++j) add_runs<vector, count, 1>(runs, rows, operands, j);
+}
+
+/// Collects runs and adds them a strip of rows at a time, three runs in one pass over the strip. With five diagonals of
+/// a million rows that takes 1.3 ms, without strips 1.6, and one run a pass 2.8. Fetching ahead makes it slower.
+template <bool vector, class T>
+class Passes {
+public:
+    explicit Passes(const Operands<T>& operands) : operands(operands) {}
+    ~Passes() { add(); }
+
+    void operator()(const Run<T>& run)
+    {
+        if (count == most) add();
+        runs[count++] = run;
+    }
+
+private:
+    static constexpr int most = 32;
+    static constexpr Index strip = 128;
+
+    /// Between two neighbouring ends of runs all rows take the same ones.
+    void add()
+    {
+        constexpr Index none = std::numeric_limits<Index>::max();
+        for (Index row = 0, next; row != none; row = next) {
+            const Run<T>* active[most];
+            int n = 0;
+            next = none;
+            for (int r = 0; r < count; ++r) {
+                const Range rows = runs[r].rows;
+                if (rows.end <= row) continue;
+                next = std::min(next, rows.begin > row ? rows.begin : rows.end);
+                if (rows.begin <= row) active[n++] = &runs[r];
+            }
+            if (n == 0) continue;
+            for (Range rows = {row, 0}; rows.begin < next; rows.begin = rows.end) {
+                rows.end = std::min(next, (rows.begin / strip + 1) * strip);
+                int r = 0;
+                for (; n - r >= 3; r += 3) add_columns<vector, 3>(active + r, rows, operands);
+                if (n - r == 2) add_columns<vector, 2>(active + r, rows, operands);
+                if (n - r == 1) add_columns<vector, 1>(active + r, rows, operands);
+            }
+        }
+        count = 0;
+    }
+
+    const Operands<T>& operands;
+    Run<T> runs[most];
+    int count = 0;
+};
+
+}  // namespace zyn::spblas

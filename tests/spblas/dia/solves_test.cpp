@@ -1,0 +1,225 @@
+#include <array>
+#include <cmath>
+#include <tuple>
+
+#include "spblas/dia/matrix.h"
+#include "support/guarded.h"
+#include "zyn/spblas_dia.h"
+
+using namespace testing_support;
+
+namespace {
+
+/// Where the finder of a kernel sees its diagonals: dfirst, dlast, tfirst, tlast, missing.
+template <class Int>
+std::array<Int, 5> find(Letters k, const std::vector<Int>& distances)
+{
+    const Int n = distances.size();
+    std::array<Int, 5> found;
+    const auto call = [&](auto lower_stored, auto lower_unit, auto upper_stored, auto upper_unit) {
+        const bool lower = k.triangle == 'l', unit = k.diagonal == 'u';
+        (lower  ? unit ? lower_unit : lower_stored
+         : unit ? upper_unit
+                : upper_stored)(distances.data(), &n, &found[0], &found[1], &found[2], &found[3], &found[4]);
+    };
+    if constexpr (sizeof(Int) == 8)
+        call(zyn_spblas_find_diag_par_ln, zyn_spblas_find_diag_par_lu, zyn_spblas_find_diag_par_un,
+             zyn_spblas_find_diag_par_uu);
+    else
+        call(zyn_spblas_lp64_find_diag_par_ln, zyn_spblas_lp64_find_diag_par_lu, zyn_spblas_lp64_find_diag_par_un,
+             zyn_spblas_lp64_find_diag_par_uu);
+    return found;
+}
+
+TEST(DiaSolves, FindersSeeTheTriangle)
+{
+    using Found = std::array<std::int64_t, 5>;
+    const std::tuple<std::vector<std::int64_t>, Found, Found, Found, Found> cases[] = {
+        {{-3, -1, 0, 2}, {1, 2, 1, 3, 0}, {1, 2, 1, 3, 0}, {4, 4, 3, 4, 0}, {4, 4, 3, 4, 0}},
+        {{-2, 1, 3}, {1, 1, 1, 2, -1}, {1, 1, 1, 2, 0}, {3, 3, 2, 3, -1}, {2, 3, 2, 3, 0}},
+        {{-4, -1}, {1, 2, 1, 3, -1}, {1, 2, 1, 3, 0}, {2, 2, 3, 2, -1}, {3, 2, 3, 2, 0}},
+        {{0, 2, 5}, {1, 0, 1, 1, 0}, {1, 0, 1, 1, 0}, {2, 3, 1, 3, 0}, {2, 3, 1, 3, 0}},
+        {{-1, 0}, {1, 1, 1, 2, 0}, {1, 1, 1, 2, 0}, {2, 2, 2, 2, 0}, {3, 2, 2, 2, 0}},
+        {{}, {1, 0, 1, 1, -1}, {1, 0, 1, 1, 0}, {0, 0, 1, 0, -1}, {1, 0, 1, 0, 0}},
+    };
+    for (const auto& [distances, ln, lu, un, uu] : cases) {
+        EXPECT_EQ(find(Letters("ddia1ntlnf"), distances), ln);
+        EXPECT_EQ(find(Letters("ddia1ntluf"), distances), lu);
+        EXPECT_EQ(find(Letters("ddia1ntunf"), distances), un);
+        EXPECT_EQ(find(Letters("ddia1ntuuf"), distances), uu);
+    }
+}
+
+/// Both triangles, with the nearest diagonals at every kind of distance: next to the main one, with others in between,
+/// a few rows away, so far that blocks are as high, and none.
+const std::vector<std::vector<int>> schemes = {
+    {-150, -9, -2, -1, 0, 1, 2, 9, 150}, {-5, -3, 0, 3, 5}, {-90, -70, 0, 70, 90}, {0}, {-200, 0, 200}};
+constexpr Index m = 170;
+
+/// A system whose divisors divide without rounding. Everything that must not be used is a NaN.
+template <class T, class Int>
+DiaMatrix<T, Int> random_system(Letters k, const std::vector<int>& distances)
+{
+    const zyn_z divisors[] = {{1, 0}, {-2, 0}, {2, -2}, {1, 1}, {0.5, -0.5}};
+    return {m, m, {distances.begin(), distances.end()}, [&](Index i, Index j) {
+                if (!k.keeps(i, j)) return number<T>({std::nan(""), std::nan("")});
+                return i == j ? number<T>(divisors[random_number(0, 4)]) : random_whole<T>();
+            }};
+}
+
+/// Solves for the columns first..last and expects the whole numbers whose product the right-hand sides are.
+template <class T, class Int, class Call>
+void check_solution(const std::string& name, Index first, Index last, Call call)
+{
+    const Letters k(name);
+    for (const auto& distances : schemes) {
+        const auto a = random_system<T, Int>(k, distances);
+        const Int ld = m + 1;
+        Guarded<T> y(ld * std::max<Index>(last, 1), 1);
+        for (T& element : y) element = random_whole<T>();
+        const std::vector<T> solution(y.begin(), y.end());
+        for (Index column = first - 1; column < last; ++column) {
+            const Index start = column * ld;
+            std::fill_n(y.begin() + start, m, T{});
+            a.multiply(
+                k, 0, m - 1, number<T>({1, 0}), [&](Index i) { return solution[start + i]; },
+                [&](Index i) -> T& { return y[start + i]; });
+        }
+        call(a, y.data(), &ld);
+        for (Index i = 0; i < y.size(); ++i)
+            ASSERT_TRUE(y[i] == solution[i]) << name << " with " << distances[0] << ", element " << i;
+    }
+}
+
+/// Kernels take the first `places` of what the finder saw; lower ones don't use the third.
+template <class T, class Int, int places, class Kernel>
+void check_sv(const std::string& name, Kernel kernel)
+{
+    const Letters k(name);
+    check_solution<T, Int>(name, 1, 1, [&](const auto& a, T* y, const Int*) {
+        const Int rows = m;
+        const auto at = find(k, a.idiag);
+        if constexpr (places == 2)
+            kernel(&rows, a.val.data(), &a.lval, a.idiag.data(), y, &at[0], &at[1]);
+        else if constexpr (places == 3)
+            kernel(&rows, a.val.data(), &a.lval, a.idiag.data(), y, &at[0], &at[1], &at[2]);
+        else
+            kernel(&rows, a.val.data(), &a.lval, a.idiag.data(), y, &at[0], &at[1], nullptr, &at[3]);
+    });
+}
+
+template <class T, class Int, int places, class Kernel>
+void check_sm(const std::string& name, Kernel kernel)
+{
+    const Letters k(name);
+    for (const auto& [first, last] : {std::pair<Int, Int>(1, 11), {3, 4}, {2, 1}})
+        check_solution<T, Int>(name, first, last, [&](const auto& a, T* y, const Int* ld) {
+            const Int rows = m;
+            const auto at = find(k, a.idiag);
+            const auto call = [&](auto... more) {
+                kernel(&first, &last, &rows, a.val.data(), &a.lval, a.idiag.data(), nullptr, y, ld, &at[0], &at[1],
+                       more...);
+            };
+            if constexpr (places == 2)
+                call();
+            else if constexpr (places == 3)
+                call(&at[2]);
+            else
+                call(static_cast<const Int*>(nullptr), &at[3]);
+        });
+}
+
+template <class T, class Int, int, class Kernel>
+void check_diagonal(const std::string& name, Kernel kernel)
+{
+    check_solution<T, Int>(name, 1, 3, [&](const auto& a, T* y, const Int* ld) {
+        const Int rows = m, columns = 3;
+        if constexpr (std::is_invocable_v<Kernel, const Int*, const T*, const Int*, const Int*, const Int*, T*>)
+            for (Int j = 0; j < columns; ++j)
+                kernel(&rows, a.val.data(), &a.lval, a.idiag.data(), &a.ndiag, y + j * *ld);
+        else
+            kernel(&rows, &columns, a.val.data(), &a.lval, a.idiag.data(), &a.ndiag, y, ld);
+    });
+}
+
+TEST(DiaSolves, EachNameSolvesWhatItSpells)
+{
+#define CHECK_BOTH(check, places, p, code)                                \
+    check<zyn_##p, std::int64_t, places>(#p #code, zyn_spblas_##p##code); \
+    check<zyn_##p, std::int32_t, places>(#p #code, zyn_spblas_lp64_##p##code);
+#define ZYN_KERNEL(p, code) CHECK_BOTH(check_sv, 2, p, code)
+    ZYN_DIA_UNIT_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
+#undef ZYN_KERNEL
+#define ZYN_KERNEL(p, code) CHECK_BOTH(check_sm, 2, p, code)
+    ZYN_DIA_UNIT_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_par)
+#undef ZYN_KERNEL
+#define ZYN_KERNEL(p, code) CHECK_BOTH(check_sv, 3, p, code)
+    ZYN_DIA_UPPER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
+#undef ZYN_KERNEL
+#define ZYN_KERNEL(p, code) CHECK_BOTH(check_sm, 3, p, code)
+    ZYN_DIA_UPPER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_par)
+#undef ZYN_KERNEL
+#define ZYN_KERNEL(p, code) CHECK_BOTH(check_sv, 4, p, code)
+    ZYN_DIA_LOWER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
+#undef ZYN_KERNEL
+#define ZYN_KERNEL(p, code) CHECK_BOTH(check_sm, 4, p, code)
+    ZYN_DIA_LOWER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_par)
+#undef ZYN_KERNEL
+#define ZYN_KERNEL(p, code) CHECK_BOTH(check_diagonal, 0, p, code)
+    ZYN_DIA_DIAGONAL_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
+    ZYN_DIA_DIAGONAL_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_seq)
+#undef ZYN_KERNEL
+}
+
+const std::int64_t one = 1, two = 2, zero = 0;
+
+TEST(DiaSolves, KeepTheOrderOfTheirSubtractions)
+{
+    // Row `row` begins with -2^54 and loses 1 to the near diagonal and -2^54 to the far one, both times a row of ones.
+    // The far term first leaves -1, the near one first 0.
+    const auto remainder = [](auto kernel, std::vector<std::int64_t> distances, std::size_t near, std::int64_t row) {
+        const std::int64_t n = 9;
+        std::vector<double> val(2 * n, 0), y(n, 1);
+        val[near * n + row] = 1;
+        val[(1 - near) * n + row] = -0x1p54;
+        y[row] = -0x1p54;
+        kernel(&n, val.data(), &n, distances.data(), y.data(), &one, &two);
+        return y[row];
+    };
+    EXPECT_EQ(remainder(zyn_spblas_ddia1ntluf__svout_seq, {-3, -2}, 1, 4), -1);
+    // Rows 6 and 7 are one block, and there the near diagonal comes first; with blocks of single rows the far one.
+    EXPECT_EQ(remainder(zyn_spblas_ddia1ntuuf__svout_seq, {2, 3}, 0, 3), 0);
+    EXPECT_EQ(remainder(zyn_spblas_ddia1ntuuf__svout_seq, {1, 3}, 0, 3), -1);
+}
+
+TEST(DiaSolves, DivideWhereSquaresLeaveTheRange)
+{
+    const auto solve = [](auto kernel, auto d, auto y) {
+        kernel(&one, &d, &one, &zero, &y, &one, &zero, nullptr, &one);
+        return y;
+    };
+    const auto diagonal = [](auto kernel, auto d, auto y) {
+        kernel(&one, &d, &one, &zero, &one, &y);
+        return y;
+    };
+    EXPECT_EQ(solve(zyn_spblas_sdia1ntlnf__svout_seq, 2e38f, 2e38f), 1);
+    EXPECT_EQ(diagonal(zyn_spblas_sdia1nd_nf__svout_seq, 1e-40f, 1e-40f), 1);
+    const zyn_c wide = {3e20f, 4e20f};
+    EXPECT_TRUE(solve(zyn_spblas_cdia1ntlnf__svout_seq, wide, wide) == (zyn_c{1, 0}));
+    const zyn_z huge = {0x1p600, 0x1p600}, half = {0.5, -0.5};
+    EXPECT_TRUE(solve(zyn_spblas_zdia1ntlnf__svout_seq, huge, zyn_z{0x1p600, 0}) == half);
+    EXPECT_TRUE(diagonal(zyn_spblas_zdia1nd_nf__svout_seq, huge, zyn_z{0x1p600, 0}) == half);
+}
+
+TEST(DiaSolves, DiagonalSystemsDivideByEveryStoredDiagonal)
+{
+    const double val[] = {2, 4};
+    const std::int64_t twice[] = {0, 0}, none[] = {1, -1};
+    double y = 8;
+    zyn_spblas_ddia1nd_nf__svout_seq(&one, val, &one, none, &two, &y);
+    EXPECT_EQ(y, 8);
+    zyn_spblas_ddia1nd_nf__svout_seq(&one, val, &one, twice, &two, &y);
+    EXPECT_EQ(y, 1);
+}
+
+}  // namespace
