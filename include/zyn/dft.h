@@ -92,8 +92,10 @@ typedef int32_t zyn_dft_converter(const void* in, void* out, const void* plan, v
 typedef int32_t zyn_dft_complex_pass ZYN_DFT_COMPLEX_PASS_ARGUMENTS;
 typedef int32_t zyn_dft_real_pass ZYN_DFT_REAL_PASS_ARGUMENTS;
 
-/* A way to compute some transforms as a whole. estimate: 0 when it doesn't serve this one. release: called before the
-   descriptor is freed. */
+/* A way to compute some transforms as a whole. estimate: 0 when it doesn't serve this one. Whoever frees a descriptor
+   with a breakdown gives the breakdown's memory back first:
+
+       if (d->breakdown) d->breakdown->release(d->breakdown, d); */
 typedef struct zyn_dft_breakdown {
     double (*estimate)(const struct zyn_dft_breakdown* self, zyn_dft_record* descriptor);
     int32_t (*commit)(const struct zyn_dft_breakdown* self, zyn_dft_record* descriptor);
@@ -126,7 +128,7 @@ struct zyn_dft_record {
     uint32_t real_storage;           /* real_real */
     uint32_t conjugate_even_storage; /* of half a spectrum: complex_complex, or complex_real in packed_format */
     uint32_t placement;
-    uint32_t packed_format;
+    uint32_t packed_format; /* a commit with complex_complex half spectra sets it to packed_complex */
     int64_t input_stride;
     int64_t output_stride;
     uint32_t extra_setting_b;

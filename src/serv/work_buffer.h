@@ -1,6 +1,8 @@
 // A pooled work buffer that goes back on every path. It may be null: no memory is no error, callers take a slower way.
 #pragma once
 
+#include <cstdint>
+
 #include "zyn/serv.h"
 
 namespace zyn {

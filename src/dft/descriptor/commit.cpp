@@ -117,6 +117,8 @@ int commit_complex(Record* dimension, Record* d)
     if (d->complex_storage == ZYN_DFT_REAL_REAL)
         return ordered ? commit_plan<T>(dimension, Data::split) : ZYN_DFT_UNIMPLEMENTED;
     const int status = commit_plan<T>(dimension, ordered ? Data::complex : Data::scrambled);
+    const auto kernels = Fields<T>::parallel_kernel;
+    if (status == ZYN_DFT_TOO_LONG && dimension->*kernels[0] && dimension->*kernels[1]) return ZYN_DFT_SUCCESS;
     const bool contiguous = d->rank == 1 && d->input_stride == 1 && d->output_stride == 1;
     if (status == ZYN_DFT_TOO_LONG && ordered && contiguous && commit_long<T>(dimension) == ZYN_DFT_SUCCESS)
         return ZYN_DFT_SUCCESS;

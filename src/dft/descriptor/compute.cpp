@@ -1,5 +1,6 @@
 #include "dft/descriptor/compute.h"
 
+#include <atomic>
 #include <cstring>
 #include <string>
 
@@ -16,17 +17,11 @@ class WorkspaceShare {
 public:
     explicit WorkspaceShare(zyn_dft_record* d) : d(d)
     {
-        zyn_serv_lock();
-        while (slot < d->user_threads && d->user_thread_slots[slot] == 1) ++slot;
-        if (*this) d->user_thread_slots[slot] = 1;
-        zyn_serv_unlock();
+        while (*this && std::atomic_ref(d->user_thread_slots[slot]).exchange(1) == 1) ++slot;
     }
     ~WorkspaceShare()
     {
-        if (!*this) return;
-        zyn_serv_lock();
-        d->user_thread_slots[slot] = 0;
-        zyn_serv_unlock();
+        if (*this) std::atomic_ref(d->user_thread_slots[slot]) = 0;
     }
     WorkspaceShare(const WorkspaceShare&) = delete;
     WorkspaceShare& operator=(const WorkspaceShare&) = delete;

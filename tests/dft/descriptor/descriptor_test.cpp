@@ -141,6 +141,12 @@ TEST(Compute, HandsAlignedDataToACallersKernel)
     EXPECT_EQ(x[8 + 5], 24);
     ASSERT_EQ(d->compute_backward(d, x, x + 8, nullptr, nullptr), 0);  // has no kernel of the caller's
     EXPECT_EQ(x[8], 2 + 6 + 10);
+
+    const Descriptor longer = create<double>(ZYN_DFT_COMPLEX, {1 << 30});  // than any plan
+    longer->threads = 2;
+    longer->parallel_forward_z = longer->parallel_backward_z = kernel;
+    zyn_dft_record* handle = longer;
+    EXPECT_EQ(zyn_dft_commit_descriptor_core(&handle, 0), 0);
 }
 
 TEST(Compute, EndsWithTheFirstFailure)
