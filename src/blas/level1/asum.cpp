@@ -13,7 +13,6 @@ namespace {
 template <class R>
 R sum_of_magnitudes(Index n, const R* x, Index incx)
 {
-    if (n < 1) return 0;
     if (incx != 1 && incx != -1) {
         const Vector a(x, n, incx);
         R sum = 0;
@@ -44,7 +43,6 @@ R sum_of_magnitudes(Index n, const R* x, Index incx)
 template <Complex T>
 Real<T> sum_of_magnitudes(Index n, const T* x, Index incx)
 {
-    if (n < 1) return 0;
     if (incx == 1) return sum_of_magnitudes(2 * n, &x->re, 1);
     const Vector a(x, n, incx);
     Real<T> even = 0, odd = 0;
@@ -63,7 +61,7 @@ Real<T> sum_of_magnitudes(Index n, const T* x, Index incx)
 #define DEFINE(p, real, name)                                                                      \
     ZYN_EXPORT zyn_##real zyn_blas_##name(const int64_t* n, const zyn_##p* x, const int64_t* incx) \
     {                                                                                              \
-        return zyn::sum_of_magnitudes(*n, x, *incx);                                               \
+        return *n < 1 ? 0 : zyn::sum_of_magnitudes(*n, x, *incx);                                  \
     }
 DEFINE(s, s, sasum)
 DEFINE(d, d, dasum)

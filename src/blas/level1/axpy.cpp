@@ -28,7 +28,7 @@ void axpy(Index n, T alpha, const T* x, Index incx, T* y, Index incy)
     ZYN_EXPORT void zyn_blas_x##p##axpy(const int64_t* n, const zyn_##p* alpha, const zyn_##p* x, const int64_t* incx, \
                                         zyn_##p* y, const int64_t* incy)                                               \
     {                                                                                                                  \
-        zyn::axpy(*n, *alpha, x, *incx, y, *incy);                                                                     \
+        if (*n > 0) zyn::axpy(*n, *alpha, x, *incx, y, *incy);                                                         \
     }
 DEFINE(s)
 DEFINE(d)

@@ -34,7 +34,6 @@ struct Products {
 template <bool conjugate>
 zyn_z dot(Index n, const zyn_z* x, Index incx, const zyn_z* y, Index incy)
 {
-    if (n < 1) return {};
     const bool together = both_contiguous(incx, incy);
     const Vector a(x, n, together ? 1 : incx), b(y, n, together ? 1 : incy);
     Products<zyn_z, 4> sums;
@@ -60,7 +59,6 @@ Lanes<float> load_pair(const zyn_c& first, const zyn_c& second)
 template <bool conjugate>
 zyn_c dot(Index n, const zyn_c* x, Index incx, const zyn_c* y, Index incy)
 {
-    if (n < 1) return {};
     Products<zyn_c, 2> sums;
     const auto add_single = [&](const zyn_c& a, const zyn_c& b) {
         sums.add(0, Lanes<float>{a.re, a.im}, Lanes<float>{b.re, b.im});
@@ -89,7 +87,7 @@ zyn_c dot(Index n, const zyn_c* x, Index incx, const zyn_c* y, Index incy)
     ZYN_EXPORT zyn_##p* zyn_blas_##name(zyn_##p* result, const int64_t* n, const zyn_##p* x, const int64_t* incx, \
                                         const zyn_##p* y, const int64_t* incy)                                    \
     {                                                                                                             \
-        *result = zyn::dot<conjugate>(*n, x, *incx, y, *incy);                                                    \
+        *result = *n < 1 ? zyn_##p{} : zyn::dot<conjugate>(*n, x, *incx, y, *incy);                               \
         return result;                                                                                            \
     }
 DEFINE(c, cdotu, false)

@@ -24,11 +24,13 @@ void for_elements(Index n, X* x, Index incx, T* y, Index incy, Move move)
     ZYN_EXPORT void zyn_blas_x##p##copy(const int64_t* n, const zyn_##p* x, const int64_t* incx, zyn_##p* y, \
                                         const int64_t* incy)                                                 \
     {                                                                                                        \
+        if (*n < 1) return;                                                                                  \
         zyn::for_elements(*n, x, *incx, y, *incy, [](const auto& from, auto& to) { to = from; });            \
     }                                                                                                        \
     ZYN_EXPORT void zyn_blas_x##p##swap(const int64_t* n, zyn_##p* x, const int64_t* incx, zyn_##p* y,       \
                                         const int64_t* incy)                                                 \
     {                                                                                                        \
+        if (*n < 1) return;                                                                                  \
         zyn::for_elements(*n, x, *incx, y, *incy, [](auto& a, auto& b) { std::swap(a, b); });                \
     }
 DEFINE(s)

@@ -13,7 +13,6 @@ namespace {
 template <class R>
 R dot(Index n, const R* x, Index incx, const R* y, Index incy)
 {
-    if (n < 1) return 0;
     if (!both_contiguous(incx, incy)) {
         const Vector a(x, n, incx), b(y, n, incy);
         R sum = 0;
@@ -46,7 +45,6 @@ R dot(Index n, const R* x, Index incx, const R* y, Index incy)
 /// Products of floats are exact in double.
 double dot_in_double(Index n, double start, const float* x, Index incx, const float* y, Index incy)
 {
-    if (n < 1) return start;
     const Vector a(x, n, incx), b(y, n, incy);
     return sum_in_pairs(n, start, [&](Index i) { return static_cast<double>(a[i]) * b[i]; });
 }
@@ -57,20 +55,20 @@ double dot_in_double(Index n, double start, const float* x, Index incx, const fl
 ZYN_EXPORT float zyn_blas_xsdot(const int64_t* n, const float* x, const int64_t* incx, const float* y,
                                 const int64_t* incy)
 {
-    return zyn::dot(*n, x, *incx, y, *incy);
+    return *n < 1 ? 0 : zyn::dot(*n, x, *incx, y, *incy);
 }
 ZYN_EXPORT double zyn_blas_xddot(const int64_t* n, const double* x, const int64_t* incx, const double* y,
                                  const int64_t* incy)
 {
-    return zyn::dot(*n, x, *incx, y, *incy);
+    return *n < 1 ? 0 : zyn::dot(*n, x, *incx, y, *incy);
 }
 ZYN_EXPORT double zyn_blas_dsdot(const int64_t* n, const float* x, const int64_t* incx, const float* y,
                                  const int64_t* incy)
 {
-    return zyn::dot_in_double(*n, 0, x, *incx, y, *incy);
+    return *n < 1 ? 0 : zyn::dot_in_double(*n, 0, x, *incx, y, *incy);
 }
 ZYN_EXPORT float zyn_blas_sdsdot(const int64_t* n, const float* sb, const float* x, const int64_t* incx, const float* y,
                                  const int64_t* incy)
 {
-    return static_cast<float>(zyn::dot_in_double(*n, *sb, x, *incx, y, *incy));
+    return *n < 1 ? *sb : static_cast<float>(zyn::dot_in_double(*n, *sb, x, *incx, y, *incy));
 }

@@ -68,7 +68,7 @@ Index find_in_blocks(Index n, const T* x)
 template <bool largest, class T>
 Index find_extreme(Index n, const T* x, Index incx)
 {
-    if (n < 1 || incx < 1) return 0;
+    if (incx < 1) return 0;
     if (n == 1) return 1;
     if (incx == 1 && n >= block<T>)
         if (const Index place = find_in_blocks<largest>(n, x); place >= 0) return place + 1;
@@ -89,11 +89,11 @@ Index find_extreme(Index n, const T* x, Index incx)
 #define DEFINE(p)                                                                                   \
     ZYN_EXPORT int64_t zyn_blas_i##p##amax(const int64_t* n, const zyn_##p* x, const int64_t* incx) \
     {                                                                                               \
-        return zyn::find_extreme<true>(*n, x, *incx);                                               \
+        return *n < 1 ? 0 : zyn::find_extreme<true>(*n, x, *incx);                                  \
     }                                                                                               \
     ZYN_EXPORT int64_t zyn_blas_i##p##amin(const int64_t* n, const zyn_##p* x, const int64_t* incx) \
     {                                                                                               \
-        return zyn::find_extreme<false>(*n, x, *incx);                                              \
+        return *n < 1 ? 0 : zyn::find_extreme<false>(*n, x, *incx);                                 \
     }
 DEFINE(s)
 DEFINE(d)

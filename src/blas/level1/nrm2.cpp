@@ -74,7 +74,6 @@ Lanes<double> squares(const zyn_c& x) { return squares_of_two(&x.re); }
 template <class T>
 float norm(Index n, const T* x, Index incx)
 {
-    if (n < 1) return 0;
     PartialSums<double, 8> sums;
     const bool without_gaps = incx == 1 || incx == -1;
     const Vector a(x, n, without_gaps ? 1 : incx);
@@ -104,7 +103,7 @@ float norm(Index n, const T* x, Index incx)
 #define DEFINE(p, real, name)                                                                      \
     ZYN_EXPORT zyn_##real zyn_blas_##name(const int64_t* n, const zyn_##p* x, const int64_t* incx) \
     {                                                                                              \
-        return zyn::norm(*n, x, *incx);                                                            \
+        return *n < 1 ? 0 : zyn::norm(*n, x, *incx);                                               \
     }
 DEFINE(s, s, snrm2)
 DEFINE(d, d, dnrm2)

@@ -85,7 +85,7 @@ void find_rotation(T& a, T b, Real<T>& c, T& s)
     ZYN_EXPORT void zyn_blas_##name(const int64_t* n, zyn_##p* x, const int64_t* incx, zyn_##p* y, \
                                     const int64_t* incy, const zyn_##real* c, const zyn_##sine* s) \
     {                                                                                              \
-        zyn::rotate(*n, x, *incx, y, *incy, *c, *s);                                               \
+        if (*n > 0) zyn::rotate(*n, x, *incx, y, *incy, *c, *s);                                   \
     }
 DEFINE(s, s, s, xsrot)
 DEFINE(d, d, d, xdrot)

@@ -25,7 +25,7 @@ void scal(Index n, Factor alpha, T* x, Index incx)
 #define DEFINE(p, factor, name, unchanged)                                                                        \
     ZYN_EXPORT void zyn_blas_##name(const int64_t* n, const zyn_##factor* alpha, zyn_##p* x, const int64_t* incx) \
     {                                                                                                             \
-        if (!(unchanged)) zyn::scal(*n, *alpha, x, *incx);                                                        \
+        if (*n > 0 && !(unchanged)) zyn::scal(*n, *alpha, x, *incx);                                              \
     }
 DEFINE(s, s, sscal, false)
 DEFINE(d, d, dscal, *alpha == 1)

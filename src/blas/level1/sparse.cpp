@@ -33,7 +33,7 @@ T dot(Index nz, const T* x, const Index* indx, const T* y)
     ZYN_EXPORT void zyn_blas_##p##axpyi(const int64_t* nz, const zyn_##p* a, const zyn_##p* x, const int64_t* indx, \
                                         zyn_##p* y)                                                                 \
     {                                                                                                               \
-        if (*a == zyn_##p()) return;                                                                                \
+        if (*nz < 1 || *a == zyn_##p()) return;                                                                     \
         zyn::for_values(*nz, x, indx, y, [a = *a](const zyn_##p& x, zyn_##p& y) { y = x * a + y; });                \
     }                                                                                                               \
     ZYN_EXPORT void zyn_blas_##p##gthr(const int64_t* nz, const zyn_##p* y, zyn_##p* x, const int64_t* indx)        \
@@ -62,7 +62,7 @@ DEFINE(z)
     ZYN_EXPORT void zyn_blas_##p##roti(const int64_t* nz, zyn_##p* x, const int64_t* indx, zyn_##p* y,                \
                                        const zyn_##p* c, const zyn_##p* s)                                            \
     {                                                                                                                 \
-        if (*c == 1 && *s == 0) return;                                                                               \
+        if (*nz < 1 || (*c == 1 && *s == 0)) return;                                                                  \
         zyn::for_values(*nz, x, indx, y, [c = *c, s = *s](zyn_##p& x, zyn_##p& y) {                                   \
             const zyn_##p a = x, b = y;                                                                               \
             y = c * b - s * a;                                                                                        \

@@ -156,13 +156,14 @@ void get_buffers(void** buffer, R** c_re, R** c_im, R** b_re, R** b_im)
                                            const complex* b, const int64_t* ldb, const complex* beta, complex* c,      \
                                            const int64_t* ldc)                                                         \
     {                                                                                                                  \
+        if (*m < 1 || *n < 1) return;                                                                                  \
         zyn::multiply_plain(zyn::letter(transa), zyn::letter(transb), *m, *n, *k, *alpha, a, *lda, b, *ldb, *beta, c,  \
                             *ldc);                                                                                     \
     }                                                                                                                  \
     ZYN_EXPORT void zyn_blas_##p##gemm_mscale(const int64_t* m, const int64_t* n, const complex* beta, complex* c,     \
                                               const int64_t* ldc)                                                      \
     {                                                                                                                  \
-        zyn::scale(*m, *n, *beta, c, *ldc);                                                                            \
+        if (*m > 0 && *n > 0) zyn::scale(*m, *n, *beta, c, *ldc);                                                      \
     }                                                                                                                  \
     ZYN_EXPORT void zyn_blas_##p##gemm_getbufs(const int64_t*, const int64_t*, const int64_t*, void** buffer,          \
                                                real** c_re, real** c_im, real** b_re, real** b_im)                     \
@@ -173,18 +174,18 @@ void get_buffers(void** buffer, R** c_re, R** c_im, R** b_re, R** b_im)
     ZYN_EXPORT void zyn_blas_##p##gemm_copyc_fwd(const int64_t* m, const int64_t* n, const complex* c,                 \
                                                  const int64_t* ldc, real* re, real* im, const int64_t* ld)            \
     {                                                                                                                  \
-        zyn::split(*m, *n, c, *ldc, re, im, *ld);                                                                      \
+        if (*m > 0 && *n > 0) zyn::split(*m, *n, c, *ldc, re, im, *ld);                                                \
     }                                                                                                                  \
     ZYN_EXPORT void zyn_blas_##p##gemm_copyc_bwd(const int64_t* m, const int64_t* n, complex* c, const int64_t* ldc,   \
                                                  const real* re, const real* im, const int64_t* ld)                    \
     {                                                                                                                  \
-        zyn::unite(*m, *n, c, *ldc, re, im, *ld);                                                                      \
+        if (*m > 0 && *n > 0) zyn::unite(*m, *n, c, *ldc, re, im, *ld);                                                \
     }                                                                                                                  \
     ZYN_EXPORT void zyn_blas_##p##gemm_copyb(const char* transb, const int64_t* k, const int64_t* n, const complex* b, \
                                              const int64_t* ldb, real* re, real* im, const int64_t* ld,                \
                                              const complex* alpha)                                                     \
     {                                                                                                                  \
-        zyn::split_b(zyn::letter(transb), *k, *n, b, *ldb, re, im, *ld, *alpha);                                       \
+        if (*k > 0 && *n > 0) zyn::split_b(zyn::letter(transb), *k, *n, b, *ldb, re, im, *ld, *alpha);                 \
     }
 ZYN_DEFINE(sc, zyn_s, zyn_c)
 ZYN_DEFINE(dz, zyn_d, zyn_z)

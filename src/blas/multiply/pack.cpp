@@ -59,11 +59,11 @@ constexpr char upper(char op) { return op - 32; }
     ZYN_EXPORT void zyn_blas_##p##gemm_copya##op(const int64_t* rows, const int64_t* depth, const zyn_##p* a, \
                                                  const int64_t* lda, zyn_##p* packed, const zyn_##p* alpha)   \
     {                                                                                                         \
-        zyn::copy_a<zyn::upper(#op[0])>(*rows, *depth, a, *lda, packed, *alpha);                              \
+        if (*rows > 0 && *depth > 0) zyn::copy_a<zyn::upper(#op[0])>(*rows, *depth, a, *lda, packed, *alpha); \
     }                                                                                                         \
     ZYN_EXPORT void zyn_blas_##p##gemm_copyb##op(const int64_t* depth, const int64_t* cols, const zyn_##p* b, \
                                                  const int64_t* ldb, zyn_##p* packed)                         \
     {                                                                                                         \
-        zyn::copy_b<zyn::upper(#op[0])>(*depth, *cols, b, *ldb, packed);                                      \
+        if (*depth > 0 && *cols > 0) zyn::copy_b<zyn::upper(#op[0])>(*depth, *cols, b, *ldb, packed);         \
     }
 ZYN_GEMM_COPIES(ZYN_DEFINE)

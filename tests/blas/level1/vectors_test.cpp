@@ -89,12 +89,26 @@ TYPED_TEST(Vectors, KnowZeroFactorsAndEmptyVectors)
     R::scal(&one, &zero, &x, &one);
     EXPECT_TRUE(std::isnan(zyn::real(x))) << "a product is formed";
 
-    R::copy(&none, nullptr, &one, nullptr, &one);
-    R::swap(&none, nullptr, &one, nullptr, &one);
-    R::scal(&none, &factor, nullptr, &one);
-    R::axpy(&none, &factor, nullptr, &one, nullptr, &one);
-    const Real<T> c = 2;
-    R::rot(&none, nullptr, &one, nullptr, &one, &c, &factor);
+    // An empty vector needs nothing but its count.
+    R::copy(&none, nullptr, nullptr, nullptr, nullptr);
+    R::swap(&none, nullptr, nullptr, nullptr, nullptr);
+    R::scal(&none, nullptr, nullptr, nullptr);
+    R::axpy(&none, nullptr, nullptr, nullptr, nullptr, nullptr);
+    R::rot(&none, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+}
+
+TEST(EmptyVectors, HaveSumsOfZero)
+{
+    const int64_t none = 0;
+    const float start = 3;
+    EXPECT_EQ(zyn_blas_xddot(&none, nullptr, nullptr, nullptr, nullptr), 0);
+    EXPECT_EQ(zyn_blas_dsdot(&none, nullptr, nullptr, nullptr, nullptr), 0);
+    EXPECT_EQ(zyn_blas_sdsdot(&none, &start, nullptr, nullptr, nullptr, nullptr), start);
+    EXPECT_EQ(zyn_blas_scasum(&none, nullptr, nullptr) + zyn_blas_dnrm2(&none, nullptr, nullptr), 0);
+    EXPECT_EQ(zyn_blas_izamin(&none, nullptr, nullptr), 0);
+    zyn_z sum = {1, 1};
+    zyn_blas_zdotc(&sum, &none, nullptr, nullptr, nullptr, nullptr);
+    EXPECT_TRUE(sum == zyn_z());
 }
 
 TEST(VectorCopies, KeepEveryBit)
