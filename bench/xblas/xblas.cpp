@@ -32,4 +32,12 @@ int main()
     bench::compare("dsymv, pairs, 200 (dgemv, pairs)", general, [&] {
         zyn_xblas_blas_dsymv_x(&upper, &n, &alpha, a.data(), &n, x.data(), &one, &beta, y.data(), &one, &extra);
     });
+    const int64_t rows = 1000, below = 19, above = 20, diagonals = 40;
+    const std::vector<double> long_x(rows, 1. / 7);
+    std::vector<double> long_y(rows);
+    bench::compare("dgbmv, pairs, 40 diagonals of 1000 (dgemv, pairs)", general, [&] {
+        const int32_t trans = ZYN_XBLAS_PLAIN;
+        zyn_xblas_blas_dgbmv_x(&trans, &rows, &rows, &below, &above, &alpha, a.data(), &diagonals, long_x.data(), &one,
+                               &beta, long_y.data(), &one, &extra);
+    });
 }

@@ -4,6 +4,8 @@
 // stands in the order in which it has to be done: the errors that it leaves are what the next ones pick up.
 #pragma once
 
+#include <type_traits>
+
 #include "base/scalar.h"
 
 namespace zyn::xblas {
@@ -70,10 +72,39 @@ DoubleDouble<V> operator*(DoubleDouble<V> a, V b)
     return sum_with_smaller(sum.head, sum.tail + product.tail);
 }
 
+/// A double that has no tail, which makes sums shorter.
+template <class V>
+struct Tailless {
+    V head;
+    operator DoubleDouble<V>() const { return {head, V{}}; }
+};
+
+template <class V>
+DoubleDouble<V> operator+(DoubleDouble<V> a, Tailless<V> b)
+{
+    const auto heads = exact_sum(a.head, b.head);
+    return sum_with_smaller(heads.head, heads.tail + a.tail);
+}
+
+template <class V>
+DoubleDouble<V> operator+(Tailless<V> a, Tailless<V> b)
+{
+    const auto sum = exact_sum(a.head, b.head);  // + its tail: -0 becomes 0 and infinity NaN, as in longer sums
+    return sum_with_smaller(sum.head, sum.tail);
+}
+
+template <class V>
+Tailless<V> operator-(Tailless<V> a)
+{
+    return {-a.head};
+}
+
 /// Plain numbers of type R.
 template <class R>
 struct Plain {
     using Number = R;
+    template <class V>
+    using Sum = V;
     template <class V>
     static V product(V a, V b)
     {
@@ -91,10 +122,12 @@ template <class R>
 struct Pairs {
     using Number = double;
     template <class V>
-    static DoubleDouble<V> product(V a, V b)
+    using Sum = DoubleDouble<V>;
+    template <class V>
+    static auto product(V a, V b)
     {
         if constexpr (sizeof(R) == 4)
-            return {a * b, V{}};
+            return Tailless<V>{a * b};
         else
             return exact_product(a, b);
     }
@@ -110,25 +143,37 @@ template <class Value, int parts>
 struct Complete {
     Value part[parts]{};
 
-    friend Complete operator+(const Complete& a, const Complete& b)
+    template <class Wider>
+    operator Complete<Wider, parts>() const
     {
         if constexpr (parts == 1)
-            return {{a.part[0] + b.part[0]}};
+            return {{part[0]}};
         else
-            return {{a.part[0] + b.part[0], a.part[1] + b.part[1]}};
+            return {{part[0], part[1]}};
     }
 };
+
+template <class A, class B, int parts>
+auto operator+(const Complete<A, parts>& a, const Complete<B, parts>& b)
+{
+    using Value = decltype(a.part[0] + b.part[0]);
+    if constexpr (parts == 1)
+        return Complete<Value, 1>{{a.part[0] + b.part[0]}};
+    else
+        return Complete<Value, 2>{{a.part[0] + b.part[0], a.part[1] + b.part[1]}};
+}
 
 /// The product of a and b, where `times` multiplies two parts.
 template <class A, class B, int parts, class Times>
 auto product(const Complete<A, parts>& a, const Complete<B, parts>& b, Times times)
 {
-    using Value = decltype(times(a.part[0], b.part[0]));
-    if constexpr (parts == 1)
-        return Complete<Value, 1>{{times(a.part[0], b.part[0])}};
-    else
-        return Complete<Value, 2>{{times(a.part[0], b.part[0]) + -times(a.part[1], b.part[1]),
-                                   times(a.part[1], b.part[0]) + times(a.part[0], b.part[1])}};
+    if constexpr (parts == 1) {
+        return Complete<decltype(times(a.part[0], b.part[0])), 1>{{times(a.part[0], b.part[0])}};
+    } else {
+        const auto re = times(a.part[0], b.part[0]) + -times(a.part[1], b.part[1]);
+        return Complete<std::remove_const_t<decltype(re)>, 2>{
+            {re, times(a.part[1], b.part[0]) + times(a.part[0], b.part[1])}};
+    }
 }
 
 }  // namespace zyn::xblas

@@ -1,7 +1,8 @@
 // The matrices of the extended-precision products as rows of op(A): where an element lies, and which columns a row has.
 //
 // run(i, last, j) is the end of the columns from j on in which all rows i … last have elements off the diagonal, which
-// lie in equal steps along the rows and along the columns; j if there are none.
+// lie in equal steps along the rows and along the columns; j if there are none. slants(i, last) tells that each of
+// these rows has the columns of the one above, moved by one.
 #pragma once
 
 #include <algorithm>
@@ -22,6 +23,7 @@ struct Rectangle {
     Index place(Index i, Index j) const { return first + i * row_step + j * column_step; }
     bool conjugates(Index, Index) const { return conjugate; }
     Index run(Index i, Index last, Index j) const { return j < begin(last) ? j : std::max(j, end(i)); }
+    bool slants(Index i, Index last) const { return i >= below && last + above < columns; }
     static constexpr bool real_diagonal = false;
 };
 
@@ -37,6 +39,7 @@ struct OneTriangle {
     Index place(Index i, Index j) const { return std::max(i, j) * larger_step + std::min(i, j) * smaller_step; }
     bool conjugates(Index i, Index j) const { return hermitian && (j < i) == conjugates_left; }
     Index run(Index i, Index last, Index j) const { return j < i ? i : j > last ? columns : j; }
+    bool slants(Index, Index) const { return false; }
     static constexpr bool real_diagonal = hermitian;
 };
 

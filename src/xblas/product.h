@@ -37,7 +37,7 @@ class Product {
     // with four or six.
     static constexpr int registers = 4;
     using Operand = Complete<V, parts>;
-    using Sum = Complete<decltype(Arithmetic::product(V{}, V{})), parts>;
+    using Sum = Complete<typename Arithmetic::template Sum<V>, parts>;
 
 public:
     static constexpr Index rows_at_once = registers * width;
@@ -70,26 +70,32 @@ private:
         return result;
     }
 
-    static Sum term(const Operand& a, const Operand& b)
+    static auto term(const Operand& a, const Operand& b)
     {
         return product(a, b, [](V a, V b) { return Arithmetic::product(a, b); });
     }
 
-    /// Adds the terms of columns j … end - 1, which all rows have.
-    void add_run(Sum (&sum)[registers][vectors], Index i, Index j, Index end) const
+    /// Adds the terms of columns j … stop - 1, which all rows have; along a band each row begins `slant` columns after
+    /// the one above. Lanes after the last row repeat it.
+    template <int count, int slant = 0>
+    void add_run(Sum (*sum)[vectors], Index i, Index end, Index j, Index stop) const
     {
         const T* from = a + matrix.place(i, j);
-        const Index row_step = matrix.place(i + 1, j) - matrix.place(i, j);
+        const Index row_step = matrix.place(i + 1, j + slant) - matrix.place(i, j);
         const Index column_step = matrix.place(i, j + 1) - matrix.place(i, j);
         const typename Arithmetic::Number sign = matrix.conjugates(i, j) ? -1 : 1;
-        for (; j < end; ++j, from += column_step)
+        const auto row = [&](Index r) { return count == 1 ? std::min(r, end - 1 - i) : r; };
+        for (; j < stop; ++j, from += column_step)
             for (int v = 0; v < vectors; ++v) {
-                const Operand factor = of_rows([x = x[v][j]](int) { return x; });
+                const auto factors = [&](int g) {
+                    return of_rows([&](int r) { return x[v][j + slant * (g * width + r)]; });
+                };
+                const Operand first = factors(0);
 #pragma GCC unroll 4
-                for (int g = 0; g < registers; ++g) {
-                    Operand element = of_rows([&](int r) { return from[(g * width + r) * row_step]; });
+                for (int g = 0; g < count; ++g) {
+                    Operand element = of_rows([&](int r) { return from[row(g * width + r) * row_step]; });
                     if constexpr (parts == 2) element.part[1] *= sign;
-                    sum[g][v] = sum[g][v] + term(element, factor);
+                    sum[g][v] = sum[g][v] + term(element, slant == 0 ? first : factors(g));
                 }
             }
     }
@@ -119,21 +125,41 @@ private:
                 });
     }
 
+    /// Adds the terms of columns j … stop - 1 to the sums of `count` registers. Where their rows don't all have the
+    /// same columns, each register goes alone.
+    template <int count>
+    void add_terms(Sum (*sum)[vectors], Index i, Index end, Index j, Index stop) const
+    {
+        const bool full = i + count * width <= end;
+        const Index last = full ? i + count * width - 1 : end - 1;
+        j = std::max(j, matrix.begin(i));
+        stop = std::min(stop, matrix.end(last));
+        const auto run_end = [&](Index j) { return full || count == 1 ? std::min(stop, matrix.run(i, last, j)) : j; };
+        while (j < stop) {
+            Index next = run_end(j);
+            if (next > j) {
+                add_run<count>(sum, i, end, j, next);
+            } else if constexpr (count == 1) {
+                add_column(sum[0], i, end, next++);
+            } else {
+                do ++next;
+                while (next < stop && run_end(next) == next);
+                for (int g = 0; g < count && i + g * width < end; ++g)
+                    add_terms<1>(sum + g, i + g * width, end, j, next);
+            }
+            j = next;
+        }
+    }
+
     void do_rows(Index i, Index end) const
     {
         Sum sum[registers][vectors];
-        if (ending.sums)
-            for (Index j = matrix.begin(i); j < matrix.end(end - 1);) {
-                const Index run_end = end - i == rows_at_once ? matrix.run(i, end - 1, j) : j;
-                if (run_end > j) {
-                    add_run(sum, i, j, run_end);
-                    j = run_end;
-                } else {
-                    for (int g = 0; g < registers && i + g * width < end; ++g)
-                        add_column(sum[g], i + g * width, end, j);
-                    ++j;
-                }
-            }
+        if (ending.sums) {
+            if (end - i == rows_at_once && matrix.slants(i, end - 1))
+                add_run<registers, 1>(sum, i, end, matrix.begin(i), matrix.end(i));
+            else
+                add_terms<registers>(sum, i, end, 0, matrix.columns);
+        }
         for (int g = 0; g < registers && i + g * width < end; ++g) finish(sum[g], i + g * width, end);
     }
 
