@@ -1,0 +1,183 @@
+// Correlations by Fourier transforms. Arrays of any rank become lines: with room for the whole result in each dimension
+// but the last, one line's convolution is that of the arrays,
+//
+//     line[i0 + i1·n0 + i2·n0·n1 + …] = x[i0, i1, i2, …]        n: lengths of the whole result
+//
+// A long line is convolved in blocks of one length, from its end, where the blocks before don't need it any more: so
+// the result takes the line's place.
+#include <bit>
+#include <cmath>
+#include <limits>
+
+#include "base/lanes.h"
+#include "conv/correlation.h"
+#include "dft/descriptor/descriptor.h"
+#include "serv/work_buffer.h"
+
+namespace zyn::conv {
+
+namespace {
+
+struct Blocks {
+    Index length;   // of a transform, a power of two
+    Index results;  // of each block
+    double cost;    // in multiplications and additions of plain sums that take as long
+
+    Blocks(Index length, Index whole, Index filter)
+        : length(length),
+          results(length >= whole ? whole : length - filter + 1),
+          cost(std::ceil(1.0 * whole / results) * length * (std::log2(length) + 4) * 3)
+    {
+    }
+};
+
+Blocks best_blocks(Index whole, Index filter)
+{
+    Index length = std::bit_ceil(static_cast<std::uint64_t>(std::max<Index>(filter, 64)));
+    Blocks best(length, whole, filter);
+    while (length < whole) {
+        length *= 2;
+        if (const Blocks blocks(length, whole, filter); blocks.cost < best.cost) best = blocks;
+    }
+    return best;
+}
+
+/// Leaves the transform as it is when it serves.
+template <class Work>
+int make_transform(zyn_dft_record*& transform, Index n)
+{
+    const std::uint32_t precision = sizeof(Real<Work>) == 8 ? ZYN_DFT_DOUBLE : ZYN_DFT_SINGLE;
+    const std::uint32_t domain = Complex<Work> ? ZYN_DFT_COMPLEX : ZYN_DFT_REAL;
+    if (transform && transform->length == n && transform->precision == precision && transform->domain == domain)
+        return 0;
+    dft::free_descriptor(transform);
+    dft::Descriptor made;
+    if (int status = create_descriptor(made, precision, domain, 1, &n)) return status;
+    set_value(made, dft::Parameter::packed_format, ZYN_DFT_PACKED_NYQ_SECOND);
+    set_scale(made, dft::Parameter::backward_scale, 1.0 / n);
+    if (int status = commit(made)) return status;
+    transform = made.release();
+    return 0;
+}
+
+/// a := a b for spectra; that of real numbers begins with the two that are real.
+template <class Work>
+void multiply_spectra(Work* a, const Work* b, Index n)
+{
+    using R = Real<Work>;
+    R* x = reinterpret_cast<R*>(a);
+    const R* y = reinterpret_cast<const R*>(b);
+    const Index numbers = n * Parts<Work>::count;
+    const R first = x[0] * y[0], second = x[1] * y[1];
+    for (Index i = 0; i < numbers; i += lanes<R>) {
+        const Lanes<R> u = load(x + i), v = load(y + i);
+        store(x + i, subtract_add(real_parts(v) * u, imaginary_parts(v) * swap_parts(u)));
+    }
+    if constexpr (!Complex<Work>) x[0] = first, x[1] = second;
+}
+
+/// line := line * filter. The line has `whole` elements, of which those that the filter's length adds are zeros.
+template <class Work>
+int convolve(Work* line, Index whole, Work* filter, Index filter_length, Work* block, const Blocks& blocks,
+             zyn_dft_record* transform)
+{
+    if (int status = compute(transform, dft::Direction::forward, filter)) return status;
+    for (Index from = (whole - 1) / blocks.results * blocks.results; from >= 0; from -= blocks.results) {
+        const Index earlier = from > 0 ? filter_length - 1 : 0;  // elements that reach into this block
+        const Index results = std::min(blocks.results, whole - from);
+        std::fill(std::copy_n(line + from - earlier, earlier + results, block), block + blocks.length, Work());
+        if (int status = compute(transform, dft::Direction::forward, block)) return status;
+        multiply_spectra(block, filter, blocks.length);
+        if (int status = compute(transform, dft::Direction::backward, block)) return status;
+        std::copy_n(block + earlier, results, line + from);
+    }
+    return 0;
+}
+
+/// Whether results could fall on elements that are still to be read.
+template <class T>
+bool share_memory(const View<T>& z, const View<const T>& x)
+{
+    const auto range = [](const auto& v) {
+        const T *low = v.first, *high = v.first;
+        for (int d = 0; d < max_rank; ++d) (v.step[d] < 0 ? low : high) += (v.length[d] - 1) * v.step[d];
+        return std::pair(low, high);
+    };
+    const auto [z_low, z_high] = range(z);
+    const auto [x_low, x_high] = range(x);
+    return z_low <= x_high && x_low <= z_high;
+}
+
+/// In any order, so that a line's shorter operand may come first.
+template <class Work, class In>
+std::int32_t sum_up(Correlation<In> c)
+{
+    if (c.dims == 1 && c.x.length[0] > c.y.length[0]) {
+        std::swap(c.x, c.y);
+        c.z.reverse(0);
+        c.start[0] = -(c.start[0] + (c.z.length[0] - 1) * c.decimation[0]);
+    }
+    if (!share_memory(c.z, c.x) && !share_memory(c.z, c.y)) {
+        correlate_directly<Work>(c);
+        return ZYN_CONV_SUCCESS;
+    }
+    const View<In> z = c.z;
+    const WorkBuffer results(elements(z.length) * sizeof(In));
+    if (!results) return ZYN_CONV_NO_MEMORY;
+    c.z = dense(static_cast<In*>(results.get()), z.length);
+    correlate_directly<Work>(c);
+    copy(c.z.read_only(), z);
+    return ZYN_CONV_SUCCESS;
+}
+
+}  // namespace
+
+template <class Work, class In>
+std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& transform)
+{
+    Lengths whole;
+    for (int d = 0; d < max_rank; ++d) whole[d] = c.x.length[d] + c.y.length[d] - 1;
+    const Index length = elements(whole);
+    if (length == too_many) return ZYN_CONV_NO_MEMORY;
+    const Lengths step = dense<In>(nullptr, whole).step;
+    const auto line_length = [&](const Lengths& of) {
+        Index n = 1;
+        for (int d = 0; d < max_rank; ++d) n += (of[d] - 1) * step[d];
+        return n;
+    };
+    View<const In> filter = c.x.backwards(), signal = c.y;
+    if (line_length(filter.length) > line_length(signal.length)) std::swap(filter, signal);
+    const Index filter_length = line_length(filter.length);
+    const Blocks blocks = best_blocks(length, filter_length);
+
+    // Complex sums take four times the work of real ones, transforms twice. Sums with a decimation fill no registers.
+    const double products = 1.0 * elements(c.z.length) * std::min(elements(filter.length), elements(signal.length));
+    if (products * Parts<Work>::count * (c.decimation[0] == 1 ? 1 : 4) <= blocks.cost) return sum_up<Work>(c);
+    if (length > std::numeric_limits<std::int32_t>::max()) return ZYN_CONV_TRANSFORM_FAILED;
+
+    const WorkBuffer buffer((length + 2 * blocks.length) * sizeof(Work));
+    if (!buffer) return ZYN_CONV_NO_MEMORY;
+    Work* const spectrum = static_cast<Work*>(buffer.get());  // aligned, as transforms like it
+    Work* const block = spectrum + blocks.length;
+    Work* const line = block + blocks.length;
+    std::fill(spectrum, block, Work());
+    std::fill(line, line + length, Work());
+    copy(signal, View<Work>{line, signal.length, step});
+    copy(filter, View<Work>{spectrum, filter.length, step});
+    if (make_transform<Work>(transform, blocks.length) ||
+        convolve(line, length, spectrum, filter_length, block, blocks, transform))
+        return ZYN_CONV_TRANSFORM_FAILED;
+
+    View<const Work> results = {line, c.z.length, {}};
+    for (int d = 0; d < max_rank; ++d) {
+        results.first += (c.start[d] + c.x.length[d] - 1) * step[d];
+        results.step[d] = c.decimation[d] * step[d];
+    }
+    copy(results, c.z);
+    return ZYN_CONV_SUCCESS;
+}
+
+#define DEFINE(Work, In) template std::int32_t correlate_by_transforms<Work>(const Correlation<In>&, zyn_dft_record*&);
+ZYN_CONV_PRECISIONS(DEFINE)
+
+}  // namespace zyn::conv
