@@ -1,0 +1,369 @@
+// Sine and cosine transforms of n numbers by one real Fourier transform of length n. A line is folded about its middle,
+//
+//     x_k, x_(n-1-k)  ->  even part ± sine_k · odd part
+//
+// so that half of the wanted sums stand in the spectrum, and the other half as differences of neighbours.
+#include "pde/transform.h"
+
+#include <algorithm>
+#include <type_traits>
+
+#include "base/inline.h"
+#include "base/lanes.h"
+#include "zyn/pde.h"
+
+namespace zyn::pde {
+namespace {
+
+using dft::Direction;
+
+template <class R>
+struct Line {
+    R* x;
+    Index n;
+    zyn_dft_record* fourier;
+
+    bool odd() const { return n & 1; }
+    R* bin(Index k) const { return x + 2 * k - (n & 1); }  // its real part, then its imaginary part
+    int transform(Direction direction) const { return dft::compute(fourier, direction, x); }
+};
+
+/// One number or a register of them, from a table.
+template <class V, class R>
+V take(const R* from)
+{
+    if constexpr (std::is_same_v<V, R>)
+        return *from;
+    else
+        return load(from);
+}
+
+template <class R>
+Lanes<R> reverse(Lanes<R> v)
+{
+    if constexpr (sizeof(R) == 8)
+        return __builtin_shufflevector(v, v, 1, 0);
+    else
+        return __builtin_shufflevector(v, v, 3, 2, 1, 0);
+}
+
+/// step(a, b, k) changes the pairs a = low[k], b = high[-k] until they meet, registers of them at once.
+template <class R, class Step>
+ALWAYS_INLINE inline void fold(R* low, R* high, Step step)
+{
+    const Index pairs = (high - low) / 2 + 1;  // the last one may be an element with itself
+    Index k = 0;
+    for (; 2 * (k + lanes<R>) <= high - low + 1; k += lanes<R>) {
+        R* const mirrored = high - k - (lanes<R> - 1);
+        Lanes<R> a = load(low + k), b = reverse<R>(load(mirrored));
+        step(a, b, k);
+        store(low + k, a);
+        store(mirrored, reverse<R>(b));
+    }
+    for (; k < pairs; ++k) {
+        R a = low[k], b = high[-k];
+        step(a, b, k);
+        low[k] = a;
+        high[-k] = b;
+    }
+}
+
+/// The bin (a, b) turned by the angle of (c, s): a c + b s, a s - b c; back: a c + b s, b c - a s.
+template <bool back, class R>
+ALWAYS_INLINE inline void turn(R* bin, R a, R b, const R* turns)
+{
+    if constexpr (sizeof(R) == 8) {
+        const Lanes<R> t = load(turns), crossed = swap_parts(t);
+        store(bin,
+              back ? subtract_add(fill(b) * crossed, fill(-a) * t) : subtract_add(fill(a) * t, fill(-b) * crossed));
+    } else {
+        const R c = turns[0], s = turns[1];
+        bin[0] = a * c + b * s;
+        bin[1] = back ? b * c - a * s : a * s - b * c;
+    }
+}
+
+template <class R>
+bool has_zero(const R* x, Index n)
+{
+    __m128i found = _mm_setzero_si128();
+    Index i = 0;
+    for (; i + lanes<R> <= n; i += lanes<R>)
+        found = _mm_or_si128(found, reinterpret_cast<__m128i>(load(x + i) == Lanes<R>{}));
+    return _mm_movemask_epi8(found) || std::find(x + i, x + n, 0) != x + n;
+}
+
+/// x[0] is taken as 0.
+template <class R>
+int sine(Line<R> line, const R* sines, R scale)
+{
+    R* const x = line.x;
+    const Index n = line.n, bins = (n - 1) / 2;
+    x[0] = 0;
+    fold(x + 1, x + n - 1, [&]<class V>(V& a, V& b, Index k) ALWAYS_INLINE {
+        const V even = 2 * take<V>(sines + k) * (a + b), odd = a - b;
+        a = odd + even;
+        b = even - odd;
+    });
+    if (int status = line.transform(Direction::forward)) return status;
+
+    R sum = x[0] * R(0.5);
+    x[0] = 0;
+    if (line.odd()) {
+        for (Index k = 1; k <= bins; ++k) {
+            const R re = x[2 * k - 1], im = x[2 * k];
+            x[2 * k - 1] = sum * scale;
+            x[2 * k] = -im * scale;
+            sum += re;
+        }
+    } else {
+        x[1] = sum * scale;
+        for (Index k = 1; k <= bins; ++k) {
+            const R re = x[2 * k], im = x[2 * k + 1];
+            sum += re;
+            x[2 * k] = -im * scale;
+            x[2 * k + 1] = sum * scale;
+        }
+    }
+    return 0;
+}
+
+/// x has n + 1 numbers. The table holds pairs of cosine and sine.
+template <class R>
+int cosine(Line<R> line, const R* table, R scale)
+{
+    R* const x = line.x;
+    const Index n = line.n, bins = (n - 1) / 2;
+    R sum = x[0] - x[n];
+    x[0] += x[n];
+    for (Index i = 0; i < n / 2; ++i) {
+        const Index k = sizeof(R) == 8 ? n / 2 - 1 - i : i;  // the sum's order: x[1] is this sum alone
+        const R a = x[k + 1], b = x[n - 1 - k];
+        const R even = a + b, odd = (a - b) * 2;
+        sum += table[2 * k] * odd;
+        x[k + 1] = even - odd * table[2 * k + 1];
+        x[n - 1 - k] = even + odd * table[2 * k + 1];
+    }
+    if (int status = line.transform(Direction::forward)) return status;
+
+    if (line.odd()) {
+        R last = sum;  // its place is still taken
+        for (Index k = 1; k <= bins; ++k) {
+            const R re = x[2 * k - 1], im = x[2 * k];
+            x[2 * k - 1] = last * scale;
+            x[2 * k] = re * scale;
+            last -= im;
+        }
+        x[n] = last * scale;
+    } else {
+        x[n] = x[1] * scale;
+        x[1] = sum * scale;
+        for (Index k = 1; k <= bins; ++k) {
+            sum -= x[2 * k + 1];
+            x[2 * k] *= scale;
+            x[2 * k + 1] = sum * scale;
+        }
+    }
+    x[0] *= scale;
+    return 0;
+}
+
+/// 2 Σ x_j cos(πk(2j+1)/2n). sines: at (2k+1)/2n; turns: pairs of cosine and sine at k/n.
+template <class R>
+int cosine_at_halves(Line<R> line, const R* turns, const R* sines, R scale)
+{
+    R* const x = line.x;
+    const Index n = line.n, bins = (n - 1) / 2;
+    const R middle = x[n / 2];
+    fold(x, x + n - 1, [&]<class V>(V& a, V& b, Index k) ALWAYS_INLINE {
+        const V even = a + b, odd = 2 * take<V>(sines + k) * (a - b);
+        a = even + odd;
+        b = even - odd;
+    });
+    if (line.odd()) x[n / 2] = 2 * middle;
+    if (int status = line.transform(Direction::forward)) return status;
+
+    R sum = line.odd() ? 0 : x[1] * R(0.5);
+    for (Index k = bins; k > 0; --k) {
+        R* bin = line.bin(k);
+        const R a = bin[0], b = bin[1], c = turns[2 * k - 2], s = turns[2 * k - 1];
+        const R re = a * c + s * b, im = a * s - c * b;
+        if (line.odd()) {
+            sum += im;
+            bin[0] = sum * scale;
+            bin[1] = re * scale;
+        } else {
+            bin[0] = re * scale;
+            bin[1] = sum * scale;
+            sum += im;
+        }
+    }
+    if (!line.odd()) x[1] = sum * scale;
+    x[0] *= scale;
+    return 0;
+}
+
+/// 2 Σ x_j sin(π(k+1)(2j+1)/2n)
+template <class R>
+int sine_at_halves(Line<R> line, const R* turns, const R* sines, R scale)
+{
+    R* const x = line.x;
+    const Index n = line.n, bins = (n - 1) / 2;
+    const R middle = x[n / 2];
+    fold(x, x + n - 1, [&]<class V>(V& a, V& b, Index k) ALWAYS_INLINE {
+        const V even = 2 * take<V>(sines + k) * (a + b), odd = a - b;
+        a = odd + even;
+        b = even - odd;
+    });
+    if (line.odd()) x[n / 2] = 4 * middle;
+    if (int status = line.transform(Direction::forward)) return status;
+
+    R sum = x[0] * R(0.5);
+    const R last = x[1];
+    x[0] = sum * scale;
+    for (Index k = 1; k <= bins; ++k) {
+        const R a = line.bin(k)[0], b = line.bin(k)[1], c = turns[2 * k - 2], s = turns[2 * k - 1];
+        sum += c * a + b * s;
+        x[2 * k - 1] = (s * a - b * c) * scale;
+        x[2 * k] = sum * scale;
+    }
+    if (!line.odd()) x[n - 1] = last * scale;
+    return 0;
+}
+
+/// The way back from cosine_at_halves; weight 1/2 undoes it but for the factor 2n.
+template <class R>
+int from_cosines(Line<R> line, const R* turns, const R* sines, R weight, R scale)
+{
+    R* const x = line.x;
+    const Index n = line.n, bins = (n - 1) / 2;
+    const R last = x[n - 1];
+    // In the order that leaves the neighbours of the next bin untouched
+    if (line.odd()) {
+        for (Index k = 1; k < bins; ++k)
+            turn<true>(x + 2 * k - 1, x[2 * k], x[2 * k - 1] - x[2 * k + 1], turns + 2 * k - 2);
+        turn<true>(x + n - 2, last, x[n - 2], turns + n - 3);
+    } else {
+        for (Index k = bins; k > 0; --k)
+            turn<true>(x + 2 * k, x[2 * k], x[2 * k - 1] - x[2 * k + 1], turns + 2 * k - 2);
+        x[1] = last + last;
+    }
+    if (int status = line.transform(Direction::backward)) return status;
+
+    if (has_zero(sines, n / 2)) return ZYN_PDE_ZERO_DIVISOR;
+    // Element n - k meets k + 1, and they go to n - 1 - k and k: elements are read before their places are taken.
+    const auto unfold = [&]<class V>(V& a, V& b, Index k) ALWAYS_INLINE {
+        const V even = (a + b) * weight, odd = (a - b) * (weight * R(0.5)) / take<V>(sines + k);
+        a = (even + odd) * scale;
+        b = (even - odd) * scale;
+    };
+    R a = x[0];
+    Index k = 0;
+    const auto one = [&] {
+        R b = x[k + 1];
+        const R next = x[n - 1 - k];
+        unfold(a, b, k);
+        x[k] = a;
+        x[n - 1 - k] = b;
+        a = next;
+        ++k;
+    };
+    one();
+    constexpr Index w = lanes<R>;
+    if (n > 4 * w) {
+        Lanes<R> next = load(x + n - w);
+        next[w - 1] = a;
+        for (; 2 * (k + w) < n - w; k += w) {
+            Lanes<R> high = reverse<R>(next), low = load(x + k + 1);
+            next = load(x + n - k - 2 * w + 1);
+            unfold(high, low, k);
+            store(x + k, high);
+            store(x + n - k - w, reverse<R>(low));
+        }
+        a = next[w - 1];
+    }
+    while (k < n / 2) one();
+    if (line.odd()) x[n / 2] = a * (2 * weight) * scale;
+    return 0;
+}
+
+/// The way back from sine_at_halves.
+template <class R>
+int from_sines(Line<R> line, const R* turns, const R* sines, R weight, R scale)
+{
+    R* const x = line.x;
+    const Index n = line.n, bins = (n - 1) / 2;
+    const R last = x[n - 1];
+    for (Index k = bins; k > 0; --k) turn<false>(line.bin(k), x[2 * k] - x[2 * k - 2], x[2 * k - 1], turns + 2 * k - 2);
+    x[0] += x[0];
+    if (!line.odd()) x[1] = last;
+    if (int status = line.transform(Direction::backward)) return status;
+
+    if (has_zero(sines, n / 2)) return ZYN_PDE_ZERO_DIVISOR;
+    const R middle = x[n / 2];
+    fold(x, x + n - 1, [&]<class V>(V& a, V& b, Index k) ALWAYS_INLINE {
+        const V odd = (a - b) * weight, even = (a + b) * (weight * R(0.5)) / take<V>(sines + k);
+        a = (odd + even) * scale;
+        b = (even - odd) * scale;
+    });
+    if (line.odd()) x[n / 2] = middle * weight * scale;
+    return 0;
+}
+
+}  // namespace
+
+template <class R>
+int Transform<R>::operator()(Direction direction, R* x, R scale) const
+{
+    const Line<R> line{x, n, fourier};
+    const R *turns = table, *quarters = table + n, *halves = table + (kind < 4 ? n : 2 * n);
+    const bool forward = direction == Direction::forward;
+    if (kind == ZYN_PDETT_SINE) return sine(line, table, scale);
+    if (kind == ZYN_PDETT_COSINE) return cosine(line, table, scale);
+    if (kind == ZYN_PDETT_STAGGERED_COSINE)
+        return forward ? from_cosines(line, turns, halves, R(0.5), scale)
+                       : cosine_at_halves(line, turns, halves, scale);
+    if (kind == ZYN_PDETT_STAGGERED_SINE)
+        return forward ? from_sines(line, turns, halves, R(0.5), scale) : sine_at_halves(line, turns, halves, scale);
+
+    // The fourth kinds are sums or differences of neighbours in the staggered ones of the other function.
+    const bool cosines = kind == ZYN_PDETT_COSINE_4;
+    if (forward) {
+        if (cosines) {
+            for (Index k = 0; k < n - 1; ++k) x[k] -= x[k + 1];
+            x[n - 1] *= 2;
+        } else {
+            for (Index k = n - 1; k > 0; --k) x[k] -= x[k - 1];
+            x[0] *= 2;
+        }
+        if (int status =
+                cosines ? from_sines(line, turns, halves, R(1), R(1)) : from_cosines(line, turns, halves, R(1), R(1)))
+            return status;
+        for (Index k = 0; k < n; ++k) x[k] = x[k] / (quarters[k] * 4) * scale;
+        return 0;
+    }
+    for (Index k = 0; k < n; ++k) x[k] *= quarters[k];
+    if (int status = cosines ? sine_at_halves(line, turns, halves, R(1)) : cosine_at_halves(line, turns, halves, R(1)))
+        return status;
+    if (cosines) {
+        R sum = x[n - 1];
+        x[n - 1] = sum * scale;
+        for (Index k = n - 2; k >= 0; --k) {
+            sum += x[k] * 2;
+            x[k] = sum * scale;
+        }
+    } else {
+        R sum = x[0];
+        x[0] = sum * scale;
+        for (Index k = 1; k < n; ++k) {
+            sum += x[k] * 2;
+            x[k] = sum * scale;
+        }
+    }
+    return 0;
+}
+
+template struct Transform<double>;
+template struct Transform<float>;
+
+}  // namespace zyn::pde

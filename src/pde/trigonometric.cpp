@@ -1,0 +1,226 @@
+// Trigonometric transforms over the caller's parameter arrays: tables, descriptors, scaling, statuses.
+#include "pde/trigonometric.h"
+
+#include <cmath>
+#include <cstdio>
+#include <numbers>
+#include <type_traits>
+
+#include "base/export.h"
+#include "pde/diagnostics.h"
+
+namespace zyn::pde {
+namespace {
+
+using dft::Direction;
+
+/// The angles (k + shift) · step, k from 1 on. In double precision a running sum.
+template <class R>
+class Angles {
+public:
+    Angles(double shift, double step) : step(step), shift(shift), sum(shift * step) {}
+    double next() { return std::is_same_v<R, double> ? sum += step : (++k + shift) * step; }
+
+private:
+    double step, shift, sum;
+    Index k = 0;
+};
+
+template <class R>
+void fill_table(int64_t kind, Index n, R* table)
+{
+    const double step = std::numbers::pi / static_cast<double>(n);
+    const auto sines = [&](Index first, Index count, double fraction, double shift) {
+        Angles<R> angles(shift, fraction * step);
+        for (Index k = 0; k < count; ++k) table[first + k] = static_cast<R>(std::sin(angles.next()));
+    };
+    if (kind < 2) {
+        for (Index k = 0; k < n / 2; ++k) {
+            const double angle = static_cast<double>(k + 1) * step;
+            if (kind == ZYN_PDETT_COSINE) *table++ = static_cast<R>(std::cos(angle));
+            *table++ = static_cast<R>(std::sin(angle));
+        }
+        return;
+    }
+    Angles<R> turns(0, step);
+    for (Index k = 0; k < n / 2; ++k) {
+        const double angle = turns.next();
+        table[2 * k] = static_cast<R>(std::cos(angle));
+        table[2 * k + 1] = static_cast<R>(std::sin(angle));
+    }
+    if (kind > 3) sines(n, n, 0.5, -0.5);
+    sines(kind > 3 ? 2 * n : n, n / 2, 1, -0.5);
+}
+
+/// What an end value is tested for, as a warning's code, or 0.
+struct EndTests {
+    int first, last;
+};
+constexpr EndTests end_tests[] = {{302, 303}, {0, 0}, {0, 307}, {309, 0}, {0, 0}, {0, 0}};
+
+template <class R>
+int64_t fail(int64_t status, int64_t code, const int64_t* ipar, const R* dpar)
+{
+    report_transform(code, ipar, dpar);
+    return status;
+}
+
+int build_descriptor(zyn_dft_record** handle, uint32_t precision, Index n, int64_t user_threads)
+{
+    if (!handle) return ZYN_DFT_BAD_ARGUMENT;
+    dft::Descriptor made;
+    if (int status = create_descriptor(made, precision, ZYN_DFT_REAL, 1, &n)) return status;
+    *handle = made.release();
+    if (int status = set_value(*handle, dft::Parameter::packed_format, ZYN_DFT_PACKED_NYQ_SECOND)) return status;
+    if (user_threads > 1)
+        if (int status = set_value(*handle, dft::Parameter::user_threads, user_threads)) return status;
+    return dft::commit(*handle);
+}
+
+template <class R>
+int64_t transform(Direction direction, R* f, zyn_dft_record** handle, int64_t* ipar, const R* dpar)
+{
+    if (ipar[ZYN_PDETT_STATUS]) return fail(ZYN_PDE_OUT_OF_TURN, 5, ipar, dpar);
+    const int64_t kind = ipar[ZYN_PDETT_KIND];
+    if (kind < 0 || kind > 5) return fail(ZYN_PDE_BAD_PARAMETER, 3, ipar, dpar);
+    const Index n = ipar[ZYN_PDETT_N];
+    if (n < 1) return fail(ZYN_PDE_OUT_OF_TURN, 6, ipar, dpar);
+    const bool plain = ipar[ZYN_PDETT_UNSCALED], forward = direction == Direction::forward;
+    const R scale = plain ? 1 : forward ? R(1) / static_cast<R>(n) : R(0.5);
+    R* const first = kind == ZYN_PDETT_STAGGERED_SINE && !plain ? f + 1 : f;
+    if (const int result = committed_transform(handle, ipar, dpar)(direction, first, scale))
+        return transform_status(result, ipar, dpar);
+    // The end that a transform leaves alone is scaled too.
+    if (!plain && ((kind == ZYN_PDETT_SINE && forward) || kind == ZYN_PDETT_STAGGERED_COSINE)) f[n] *= scale;
+    if (!plain && kind == ZYN_PDETT_STAGGERED_SINE) f[0] *= scale;
+    return 0;
+}
+
+void store(int64_t result, int64_t* ipar, int64_t* status) { ipar[ZYN_PDETT_STATUS] = *status = result; }
+
+}  // namespace
+
+template <class R>
+int64_t init_transform(Index n, int64_t kind, int64_t* ipar, R* dpar)
+{
+    dpar[ZYN_PDETT_TOLERANCE] = default_tolerance<R>(n);
+    ipar[ZYN_PDETT_N] = n;
+    ipar[ZYN_PDETT_KIND] = kind;
+    ipar[ZYN_PDETT_UNSCALED] = 0;
+    for (int entry : {ZYN_PDETT_ERRORS, ZYN_PDETT_WARNINGS, ZYN_PDETT_BUILD, ZYN_PDETT_PRINTER, ZYN_PDETT_USER_THREADS})
+        ipar[entry] = 1;
+    return ipar[ZYN_PDETT_STATUS] = 0;
+}
+
+namespace {
+template <class R>
+int64_t commit(const R* f, zyn_dft_record** handle, int64_t* ipar, R* dpar)
+{
+    if (ipar[ZYN_PDETT_STATUS]) return fail(ZYN_PDE_OUT_OF_TURN, 0, ipar, dpar);
+    const Index n = ipar[ZYN_PDETT_N];
+    const int64_t kind = ipar[ZYN_PDETT_KIND];
+    if (n < 2) return fail(ZYN_PDE_BAD_PARAMETER, 1, ipar, dpar);
+    if (kind < 0 || kind > 5) return fail(ZYN_PDE_BAD_PARAMETER, 3, ipar, dpar);
+
+    int64_t boundary = 0, replaced = 0;
+    const EndTests tests = end_tests[kind];
+    R& tolerance = dpar[ZYN_PDETT_TOLERANCE];
+    if ((tests.first || tests.last) && tolerance < 0) {
+        report_transform(300, ipar, dpar);
+        tolerance = default_tolerance<R>(n);
+        replaced = ZYN_PDE_REPLACED;
+    }
+    const auto test_end = [&](int code, const R* value) {
+        if (!code || !(std::abs(*value) > tolerance)) return;
+        boundary = ZYN_PDE_WARNING;
+        char text[32];
+        std::snprintf(text, sizeof text, "%e", std::abs(static_cast<double>(*value)));
+        report_transform(code, ipar, dpar, text);
+    };
+    if (!ipar[ZYN_PDETT_UNSCALED]) {
+        test_end(tests.first, f);
+        test_end(tests.last, f + n);
+    }
+
+    if (ipar[ZYN_PDETT_BUILD]) fill_table(kind, n, dpar + ZYN_PDETT_TABLE);
+    if (ipar[ZYN_PDETT_USER_THREADS] < 0) {
+        report_transform(308, ipar, dpar);
+        ipar[ZYN_PDETT_USER_THREADS] = 1;
+        replaced = ZYN_PDE_REPLACED;
+    }
+    if (ipar[ZYN_PDETT_BUILD])
+        if (int status = build_descriptor(handle, sizeof(R) == 8 ? ZYN_DFT_DOUBLE : ZYN_DFT_SINGLE, n,
+                                          ipar[ZYN_PDETT_USER_THREADS]))
+            return transform_status(status, ipar, dpar);
+    return boundary + replaced;
+}
+}  // namespace
+
+template <class R>
+int64_t commit_transform(const R* f, zyn_dft_record** handle, int64_t* ipar, R* dpar)
+{
+    return ipar[ZYN_PDETT_STATUS] = commit(f, handle, ipar, dpar);
+}
+
+template <class R>
+int64_t transform_status(int result, const int64_t* ipar, const R* dpar)
+{
+    if (!result) return 0;
+    if (result == ZYN_PDE_ZERO_DIVISOR) return fail(result, 4, ipar, dpar);
+    char text[512];  // the message asks for others, which take this one's place
+    std::snprintf(text, sizeof text, "%s", dft::status_text(result));
+    report_transform(1001, ipar, dpar, text);
+    return ZYN_PDE_TRANSFORM_FAILED;
+}
+
+int64_t free_transform(zyn_dft_record** handle, int64_t* ipar)
+{
+    const int status = handle ? dft::free_descriptor(*handle) : ZYN_DFT_BAD_ARGUMENT;
+    return ipar[ZYN_PDETT_STATUS] = transform_status<double>(status, ipar, nullptr);
+}
+
+#define INSTANTIATE(R)                                                              \
+    template int64_t init_transform<R>(Index, int64_t, int64_t*, R*);               \
+    template int64_t commit_transform<R>(const R*, zyn_dft_record**, int64_t*, R*); \
+    template int64_t transform_status<R>(int, const int64_t*, const R*);
+INSTANTIATE(double)
+INSTANTIATE(float)
+
+}  // namespace zyn::pde
+
+using namespace zyn::pde;
+
+#define DEFINE(name, k, R)                                                                                         \
+    ZYN_EXPORT void zyn_pdett##name##k##_init_trig_transform(const int64_t* n, const int64_t* kind, int64_t* ipar, \
+                                                             R* dpar, int64_t* status)                             \
+    {                                                                                                              \
+        *status = init_transform(*n, *kind, ipar, dpar);                                                           \
+    }                                                                                                              \
+    ZYN_EXPORT void zyn_pdett##name##k##_commit_trig_transform(const R* f, zyn_dft_record** handle, int64_t* ipar, \
+                                                               R* dpar, int64_t* status)                           \
+    {                                                                                                              \
+        *status = commit_transform(f, handle, ipar, dpar);                                                         \
+    }                                                                                                              \
+    ZYN_EXPORT void zyn_pdett##name##k##_forward_trig_transform(R* f, zyn_dft_record** handle, int64_t* ipar,      \
+                                                                const R* dpar, int64_t* status)                    \
+    {                                                                                                              \
+        store(transform(Direction::forward, f, handle, ipar, dpar), ipar, status);                                 \
+    }                                                                                                              \
+    ZYN_EXPORT void zyn_pdett##name##k##_backward_trig_transform(R* f, zyn_dft_record** handle, int64_t* ipar,     \
+                                                                 const R* dpar, int64_t* status)                   \
+    {                                                                                                              \
+        store(transform(Direction::backward, f, handle, ipar, dpar), ipar, status);                                \
+    }
+DEFINE(_, d, double)
+DEFINE(__, d, double)
+DEFINE(_, s, float)
+DEFINE(__, s, float)
+
+ZYN_EXPORT void zyn_pdett_free_trig_transform(zyn_dft_record** handle, int64_t* ipar, int64_t* status)
+{
+    *status = free_transform(handle, ipar);
+}
+ZYN_EXPORT void zyn_pdett__free_trig_transform(zyn_dft_record** handle, int64_t* ipar, int64_t* status)
+{
+    *status = free_transform(handle, ipar);
+}

@@ -1,0 +1,184 @@
+// Trigonometric transforms against their sums, and what the calls refuse or warn of.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <random>
+#include <vector>
+
+#include "support/guarded.h"
+#include "zyn/pde.h"
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+template <class R>
+struct Calls;
+#define CALLS(k, R)                                                               \
+    template <>                                                                   \
+    struct Calls<R> {                                                             \
+        static constexpr auto init = zyn_pdett_##k##_init_trig_transform;         \
+        static constexpr auto commit = zyn_pdett_##k##_commit_trig_transform;     \
+        static constexpr auto forward = zyn_pdett_##k##_forward_trig_transform;   \
+        static constexpr auto backward = zyn_pdett_##k##_backward_trig_transform; \
+    };
+CALLS(d, double)
+CALLS(s, float)
+
+/// Element k of the unscaled transform of the numbers that the kind reads.
+template <class R>
+double sum(int kind, bool forward, const R* x, int n, int k)
+{
+    double result = 0;
+    for (int j = 0; j <= n; ++j) {
+        const double a = j, b = k, half = kind == 1 && (j == 0 || j == n) ? 1 : 2;
+        if (j == n && kind != 1) break;
+        if (kind == 0) result += 2 * x[j] * std::sin(pi * a * b / n);
+        if (kind == 1) result += half * x[j] * std::cos(pi * a * b / n);
+        if (kind == 2)
+            result += forward ? (j ? 2 : 1) * x[j] * std::cos(pi * a * (2 * b + 1) / (2 * n))
+                              : 2 * x[j] * std::cos(pi * b * (2 * a + 1) / (2 * n));
+        if (kind == 3)
+            result += forward ? (j == n - 1 ? 1 : 2) * x[j] * std::sin(pi * (a + 1) * (2 * b + 1) / (2 * n))
+                              : 2 * x[j] * std::sin(pi * (b + 1) * (2 * a + 1) / (2 * n));
+        if (kind == 4) result += 2 * x[j] * std::cos(pi * (2 * a + 1) * (2 * b + 1) / (4 * n));
+        if (kind == 5) result += 2 * x[j] * std::sin(pi * (2 * a + 1) * (2 * b + 1) / (4 * n));
+    }
+    return result;
+}
+
+template <class R>
+void check_all(std::vector<int> lengths, double tolerance)
+{
+    std::mt19937 random(5);
+    std::uniform_real_distribution<R> number(-1, 1);
+    for (const int64_t n : lengths)
+        for (int64_t kind = 0; kind < 6; ++kind)
+            for (const bool plain : {true, false}) {
+                SCOPED_TRACE(testing::Message() << "n " << n << " kind " << kind << " plain " << plain);
+                // Exactly as long as the documentation says
+                testing_support::Guarded<R> dpar(2 + (kind == 0   ? n / 2
+                                                      : kind == 1 ? n / 2 * 2
+                                                      : kind < 4  ? n + n / 2
+                                                                  : 2 * n + n / 2));
+                testing_support::Guarded<R> f(kind > 3 || (plain && kind != 1) ? n : n + 1);
+                std::vector<int64_t> ipar(11);
+                int64_t status;
+                zyn_dft_record* handle = nullptr;
+                for (R& x : f) x = number(random);
+                if (!plain && (kind == 0 || kind == 3)) f[0] = 0;
+                if (!plain && (kind == 0 || kind == 2)) f[n] = 0;
+                Calls<R>::init(&n, &kind, ipar.data(), dpar.data(), &status);
+                ipar[ZYN_PDETT_UNSCALED] = plain;
+                Calls<R>::commit(f.data(), &handle, ipar.data(), dpar.data(), &status);
+                ASSERT_EQ(status, 0);
+
+                R* const x = f.data() + (kind == 3 && !plain);
+                const int first = kind == 0, end = static_cast<int>(kind == 1 ? n + 1 : n);
+                for (const bool forward : {true, false}) {
+                    const std::vector<R> before(f.begin(), f.end());
+                    (forward ? Calls<R>::forward : Calls<R>::backward)(f.data(), &handle, ipar.data(), dpar.data(),
+                                                                       &status);
+                    ASSERT_EQ(status, 0);
+                    const double scale = plain ? 1 : forward ? 1. / static_cast<double>(n) : 0.5;
+                    for (int k = first; k < end; ++k) {
+                        const double expected = scale * sum(static_cast<int>(kind), forward,
+                                                            before.data() + (x - f.data()), static_cast<int>(n), k);
+                        ASSERT_NEAR(x[k], expected, tolerance * scale * static_cast<double>(n * n))
+                            << (forward ? "forward " : "backward ") << k;
+                    }
+                }
+                zyn_pdett_free_trig_transform(&handle, ipar.data(), &status);
+                EXPECT_EQ(status, 0);
+                EXPECT_EQ(handle, nullptr);
+            }
+}
+
+TEST(TrigonometricTransform, ComputesItsSums)
+{
+    check_all<double>({2, 3, 4, 5, 6, 7, 8, 9, 15, 16, 31, 32, 100}, 1e-13);
+    check_all<float>({2, 3, 4, 5, 8, 9, 16, 33}, 3e-6);
+}
+
+TEST(TrigonometricTransform, SinglePrecisionKeepsItsDigitsInLongLines)
+{
+    const int64_t n = 2048, kind = ZYN_PDETT_COSINE_4;
+    std::vector<float> dpar(5 * n / 2 + 2), f(n);
+    std::vector<int64_t> ipar(11);
+    int64_t status;
+    zyn_dft_record* handle;
+    f[0] = 1;
+    zyn_pdett_s_init_trig_transform(&n, &kind, ipar.data(), dpar.data(), &status);
+    zyn_pdett_s_commit_trig_transform(f.data(), &handle, ipar.data(), dpar.data(), &status);
+    zyn_pdett_s_forward_trig_transform(f.data(), &handle, ipar.data(), dpar.data(), &status);
+    double off = 0;
+    for (int k = 0; k < n; ++k) off += std::pow(f[k] * n - 2 * std::cos(pi * (2 * k + 1) / (4. * n)), 2);
+    EXPECT_LT(std::sqrt(off / (2. * n)), 0.01);
+    zyn_pdett_free_trig_transform(&handle, ipar.data(), &status);
+}
+
+TEST(TrigonometricTransform, RefusesAndWarns)
+{
+    struct Case {
+        const char* what;
+        int64_t n, kind;
+        void (*change)(int64_t* ipar, double* dpar, double* f);
+        int64_t status;
+    };
+    using I = int64_t*;
+    using D = double*;
+    const Case cases[] = {
+        {"too short", 1, 0, [](I, D, D) {}, ZYN_PDE_BAD_PARAMETER},
+        {"no such kind", 8, 6, [](I, D, D) {}, ZYN_PDE_BAD_PARAMETER},
+        {"out of turn", 8, 0, [](I ipar, D, D) { ipar[ZYN_PDETT_STATUS] = 1; }, ZYN_PDE_OUT_OF_TURN},
+        {"an end is not 0", 8, 0, [](I, D, D f) { f[8] = 1; }, ZYN_PDE_WARNING},
+        {"an end that may be anything", 8, 2, [](I, D, D f) { f[0] = 1; }, 0},
+        {"a negative tolerance", 8, 2, [](I, D dpar, D) { dpar[0] = -1; }, ZYN_PDE_REPLACED},
+        {"no tolerance needed", 8, 1, [](I, D dpar, D) { dpar[0] = -1; }, 0},
+        {"both", 8, 3, [](I ipar, D, D f) { f[0] = 1, ipar[ZYN_PDETT_USER_THREADS] = -3; }, 11},
+        {"too many threads", 8, 0, [](I ipar, D, D) { ipar[ZYN_PDETT_USER_THREADS] = int64_t{1} << 31; },
+         ZYN_PDE_TRANSFORM_FAILED},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        std::vector<double> dpar(100), f(9);
+        std::vector<int64_t> ipar(11);
+        int64_t status;
+        zyn_dft_record* handle = nullptr;
+        zyn_pdett_d_init_trig_transform(&c.n, &c.kind, ipar.data(), dpar.data(), &status);
+        ipar[ZYN_PDETT_ERRORS] = ipar[ZYN_PDETT_WARNINGS] = 0;
+        c.change(ipar.data(), dpar.data(), f.data());
+        zyn_pdett_d_commit_trig_transform(f.data(), &handle, ipar.data(), dpar.data(), &status);
+        EXPECT_EQ(status, c.status);
+        EXPECT_EQ(ipar[ZYN_PDETT_STATUS], c.status);
+        if (c.status) {
+            zyn_pdett_d_forward_trig_transform(f.data(), &handle, ipar.data(), dpar.data(), &status);
+            EXPECT_EQ(status, ZYN_PDE_OUT_OF_TURN);
+        }
+        const bool built = handle;  // also where the commit failed after that
+        EXPECT_EQ(built, c.status >= 0 || c.status == ZYN_PDE_TRANSFORM_FAILED);
+        zyn_pdett_free_trig_transform(&handle, ipar.data(), &status);
+        EXPECT_EQ(status, built ? 0 : ZYN_PDE_TRANSFORM_FAILED);
+    }
+
+    const int64_t n = 8, kind = 0;
+    std::vector<double> dpar(100), f(9);
+    std::vector<int64_t> ipar(11);
+    int64_t status;
+    zyn_pdett_d_init_trig_transform(&n, &kind, ipar.data(), dpar.data(), &status);
+    ipar[ZYN_PDETT_ERRORS] = 0;
+    zyn_pdett_d_commit_trig_transform(f.data(), nullptr, ipar.data(), dpar.data(), &status);
+    EXPECT_EQ(status, ZYN_PDE_TRANSFORM_FAILED);
+    EXPECT_EQ(dpar[ZYN_PDETT_TABLE + 3], 1) << "the table is written";
+
+    ipar[ZYN_PDETT_ERRORS] = 1;
+    zyn_dft_record* none = nullptr;
+    testing::internal::CaptureStdout();
+    zyn_pdett_free_trig_transform(&none, ipar.data(), &status);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(),
+              "\nTrigonometric transforms\nError:\n"
+              "the Fourier transform failed: this is no descriptor, or it is damaged\n\n");
+}
+
+}  // namespace
