@@ -1,0 +1,131 @@
+// C = A B and C = op(A) B for sparse matrices, row by row: row i of C is the sum over r of a_ir times row r of B.
+//
+// First the columns that a row has are found, then all products are added up in a dense row. Without a branch on
+// whether a column is new, that takes less time than one pass.
+#include "spblas/arithmetic/dense_row.h"
+#include "spblas/arithmetic/rows.h"
+#include "spblas/kernel.h"
+#include "zyn/spblas_arithmetic.h"
+
+namespace zyn::spblas {
+namespace {
+
+template <class T, class Int>
+using Operand = Rows<const T, const Int>;
+
+/// visit(p, q) for the products a_p b_q that make up row i of A B
+template <class T, class Int, class Visit>
+ALWAYS_INLINE inline void for_products(const Operand<T, Int>& a, const Operand<T, Int>& b, Index i, Visit visit)
+{
+    const Range factors = a(i);
+    for (Index p = factors.begin; p < factors.end; ++p) {
+        const Range terms = b(a.columns[p] - Index(1));
+        for (Index q = terms.begin; q < terms.end; ++q) visit(p, q);
+    }
+}
+
+/// Lists the columns of row i of A B as they are met; gives back their number.
+template <class T, class Int>
+Index find_columns(const Operand<T, Int>& a, const Operand<T, Int>& b, Index i, DenseRow<T, Int>& row)
+{
+    Index count = 0;
+    for_products(a, b, i, [&](Index, Index q) { row.list(b.columns[q], i, count); });
+    return count;
+}
+
+template <class Rule, class T, class Int>
+void add_up(const Operand<T, Int>& a, const Operand<T, Int>& b, Index i, Index count, DenseRow<T, Int>& row)
+{
+    for (Index k = 0; k < count; ++k) row.sums[row.columns[k]] = Rule::template start<T>;
+    for_products(a, b, i, [&](Index p, Index q) {
+        T& sum = row.sums[b.columns[q]];
+        sum = Rule::add(sum, a.values[p], b.values[q]);
+    });
+}
+
+template <class T, class Int>
+void multiply(const Int* first, const Int* last, const Int* m, Index n, Index request, const T* a, const Int* ja,
+              const Int* ia, const T* b, const Int* jb, const Int* ib, T* c, Int* jc, Int* ic, const Int* nzmax,
+              Int* info)
+{
+    const Operand<T, Int> left = {a, ja, ia}, right = {b, jb, ib};
+    *info = no_memory;
+    DenseRow<T, Int> row(n);
+    if (!row) return;
+    *info = 0;
+    const bool all = request == 0;
+    if (all) ic[0] = 1;
+    const Index end = all ? *m : *last;
+    for (Index i = all ? 0 : *first - Index(1); i < end; ++i) {
+        const Index count = find_columns(left, right, i, row);
+        if (request == 1) {
+            ic[i + 1] = static_cast<Int>(count);
+            continue;
+        }
+        add_up<PartByPart>(left, right, i, count, row);
+        const Index start = ic[i] - Index(1);
+        const bool full = all && start + count > *nzmax;
+        if (!full) row.sort(count);
+        const Index fitting = full ? *nzmax - start : count;
+        for (Index k = 0; k < fitting; ++k) {
+            jc[start + k] = row.columns[k];
+            c[start + k] = row.sums[row.columns[k]];
+        }
+        if (full) {
+            *info = static_cast<Int>(i + 1);
+            return;
+        }
+        if (all) ic[i + 1] = static_cast<Int>(start + count + 1);
+    }
+}
+
+template <class T, class Int>
+void multiply_transposed(bool conjugate, Index m, Index n, Index k, Index request, const T* a, const Int* ja,
+                         const Int* ia, const T* b, const Int* jb, const Int* ib, T* c, Int* jc, Int* ic,
+                         const Int* nzmax, Int* info)
+{
+    const bool fills = request == 0 || request == 2;
+    *info = no_memory;
+    Transposed<T, Int> transposed(std::max<Index>(m, 0), std::max<Index>(n, 0), ia);
+    DenseRow<T, Int> row(k);
+    if (!transposed || !row) return;
+    const Operand<T, Int> left = transposed.of(fills ? a : nullptr, ja, ia, conjugate), right = {b, jb, ib};
+    *info = 0;
+    ic[0] = 1;
+    Index next = 0;
+    for (Index i = 0; i < n; ++i) {
+        const Index count = find_columns(left, right, i, row);
+        if (fills) {
+            add_up<Whole>(left, right, i, count, row);
+            row.sort(count);
+            for (Index p = 0; p < count; ++p) {
+                const T sum = row.sums[row.columns[p]];
+                if (sum == T()) continue;
+                if (request == 0 && next >= *nzmax) {
+                    *info = static_cast<Int>(i + 2);
+                    return;
+                }
+                jc[next] = row.columns[p];
+                c[next++] = sum;
+            }
+        } else {
+            next += count;
+        }
+        ic[i + 1] = static_cast<Int>(next + 1);
+    }
+}
+
+}  // namespace
+}  // namespace zyn::spblas
+
+#define ZYN_KERNEL(p, code)               \
+    ZYN_DEFINE_KERNEL(                    \
+        p, code, ZYN_MCSR_NOTR_ARGUMENTS, \
+        zyn::spblas::multiply(first, last, m, *n, *request, a, ja, ia, b, jb, ib, c, jc, ic, nzmax, info))
+ZYN_ALL_KINDS(mcsr_notr)
+#undef ZYN_KERNEL
+#define ZYN_KERNEL(p, code)                                                                                     \
+    ZYN_DEFINE_KERNEL(p, code, ZYN_MULTCSR_TR_ARGUMENTS, (void)blk;                                             \
+                      zyn::spblas::multiply_transposed(zyn::spblas::wants_conjugate<zyn_##p>(conj), *m, *n, *k, \
+                                                       *request, a, ja, ia, b, jb, ib, c, jc, ic, nzmax, info))
+ZYN_ALL_KINDS(multcsr_tr)

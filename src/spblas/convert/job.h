@@ -1,0 +1,13 @@
+// What the conversions have in common.
+#pragma once
+
+#include "spblas/kernel.h"
+#include "zyn/spblas_convert.h"
+
+namespace zyn::spblas {
+
+inline constexpr int no_memory = -1, outside = -2;  // statuses of every conversion
+
+inline bool is_inside(Index i, Index size) { return i >= 0 && i < size; }
+
+}  // namespace zyn::spblas

@@ -1,0 +1,50 @@
+// Adds the partial results of several threads to y. The order of each element's additions is laid down.
+#include <algorithm>
+
+#include "spblas/kernel.h"
+#include "zyn/spblas_tools.h"
+
+namespace zyn::spblas {
+namespace {
+
+/// add(y, begin, count) for stretches of y that stay in the cache while the partial results come by.
+template <class T, class Add>
+void in_stretches(Index begin, Index end, T* y, Add add)
+{
+    constexpr Index stretch = 8192 / sizeof(T);
+    for (; begin < end; begin += stretch) add(y + begin, begin, std::min(stretch, end - begin));
+}
+
+template <class T>
+void add_pairs(Index first, Index last, Index k, Index ld, const T* work, T* y)
+{
+    in_stretches(first - 1, last, y, [&](T* to, Index begin, Index count) {
+        const T* part = work + begin;
+        for (Index t = 0; t + 2 <= k; t += 2, part += 2 * ld)
+            for (Index i = 0; i < count; ++i) to[i] += part[i] + part[ld + i];
+        if (k > 0 && k % 2 == 1)
+            for (Index i = 0; i < count; ++i) to[i] += part[i];
+    });
+}
+
+template <class T>
+void add_in_turn(Index n, Index ld1, Index k, Index ld2, const T* work, T* y)
+{
+    in_stretches(0, n, y, [&](T* to, Index begin, Index count) {
+        for (Index t = 1; t <= k; ++t) {
+            const T* part = work + (t - 1) * ld2 + (k - t * (t + 1) / 2) * ld1 + begin;
+            for (Index i = 0; i < count; ++i) to[i] += part[i];
+        }
+    });
+}
+
+}  // namespace
+}  // namespace zyn::spblas
+
+#define ZYN_KERNEL(p, code) \
+    ZYN_DEFINE_KERNEL(p, code, ZYN_SPLIT_PAR_ARGUMENTS, zyn::spblas::add_pairs(*first, *last, *k, *ld, work, y))
+ZYN_ALL_KINDS(split_par)
+#undef ZYN_KERNEL
+#define ZYN_KERNEL(p, code) \
+    ZYN_DEFINE_KERNEL(p, code, ZYN_SPLIT_SYM_PAR_ARGUMENTS, zyn::spblas::add_in_turn(*n, *ld1, *k, *ld2, work, y))
+ZYN_ALL_KINDS(split_sym_par)
