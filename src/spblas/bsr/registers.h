@@ -1,0 +1,66 @@
+// Small blocks of real numbers: a segment of 2 to 6 elements of the result stays in registers, and takes a block column
+// by column. Each element gets the same terms in the same order as one by one.
+#pragma once
+
+#include <type_traits>
+
+#include "base/inline.h"
+#include "base/scalar.h"
+#include "spblas/dense.h"
+
+namespace zyn::spblas {
+
+/// Whether segments of this size, a number or a constant, fit.
+template <class T, class Size>
+inline constexpr bool in_registers = !Complex<T> && !std::is_same_v<Size, Index>;
+
+template <class T, Index size>
+struct Segment {
+    static constexpr Index full = size / lanes<T>, rest = size % lanes<T>, count = full + (rest > 0);
+    Lanes<T> part[count] = {};
+
+    Segment() = default;
+
+    /// Elements that lie `stride` apart. Behind the last one there are zeros.
+    template <Index stride = 1>
+    ALWAYS_INLINE static Segment from(const T* p)
+    {
+        Segment result;
+#pragma GCC unroll 3
+        for (Index r = 0; r < full; ++r)
+            result.part[r] = collect<T>([&](Index k) { return p[(r * lanes<T> + k) * stride]; });
+        if constexpr (rest > 0)
+            result.part[full] = collect<T>([&](Index k) { return k < rest ? p[(full * lanes<T> + k) * stride] : 0; });
+        return result;
+    }
+
+    ALWAYS_INLINE void store_to(T* p) const
+    {
+#pragma GCC unroll 3
+        for (Index r = 0; r < full; ++r) store(p + r * lanes<T>, part[r]);
+#pragma GCC unroll 3
+        for (Index k = 0; k < rest; ++k) p[full * lanes<T> + k] = part[count - 1][k];
+    }
+
+    ALWAYS_INLINE void operator-=(const Segment& other)
+    {
+#pragma GCC unroll 3
+        for (Index r = 0; r < count; ++r) part[r] -= other.part[r];
+    }
+
+    /// this += alpha M x. M's columns lie one after the other, and alpha goes to x; or its rows do, and it goes to M.
+    template <bool by_columns, class Factor>
+    ALWAYS_INLINE void add_product(const T* block, const T* x, Factor alpha)
+    {
+#pragma GCC unroll 6
+        for (Index q = 0; q < size; ++q) {
+            const Segment column = by_columns ? from(block + q * size) : from<size>(block + q);
+            const Lanes<T> multiple = fill(by_columns ? alpha * x[q] : x[q]);
+#pragma GCC unroll 3
+            for (Index r = 0; r < count; ++r)
+                part[r] += (by_columns ? column.part[r] : alpha * column.part[r]) * multiple;
+        }
+    }
+};
+
+}  // namespace zyn::spblas

@@ -1,0 +1,112 @@
+// y += alpha A x over a range of block rows, where one triangle of the symmetric A is stored: zyn_spblas_?bsr?ns….
+//
+// The product of products.cpp, but for two deviations in its last bits: with 2 to 4 rows a block, alpha goes to the
+// finished sums; with 5 and 6, the lower kernels with base 0 add term by term.
+#include "base/export.h"
+#include "spblas/bsr/product.h"
+#include "zyn/spblas_bsr.h"
+
+namespace zyn::spblas {
+namespace {
+
+/// y += alpha (M x) for a block whose columns lie one after the other, or its rows.
+template <bool by_columns, class T, Index size>
+ALWAYS_INLINE inline void add_sums(const T* a, T alpha, const T* x, T* y)
+{
+    if constexpr (in_registers<T, std::integral_constant<Index, size>>) {
+        Segment<T, size> sums, result = Segment<T, size>::from(y);
+        for (auto& part : sums.part) part = fill(T(-0.0));  // -0 + x is x, also where x is -0
+        sums.template add_product<by_columns>(a, x, NoFactor());
+        for (Index r = 0; r < sums.count; ++r) result.part[r] += alpha * sums.part[r];
+        result.store_to(y);
+    } else {
+        const auto entry = [&](Index r, Index q) { return a[by_columns ? q * size + r : r * size + q]; };
+        for (Index r = 0; r < size; ++r) {
+            T sum = entry(r, 0) * x[0];
+            for (Index q = 1; q < size; ++q) sum += entry(r, q) * x[q];
+            y[r] += alpha * sum;
+        }
+    }
+}
+
+/// The same for a symmetric diagonal block; `before`: the triangle lies in front of the diagonal in each stored row.
+/// With 2 and 3 rows the diagonal's term comes last.
+template <class T>
+void add_diagonal_sums(Index size, bool before, const T* a, T alpha, const T* x, T* y)
+{
+    const auto entry = [&](Index r, Index c) { return (r > c) == before ? a[r * size + c] : a[c * size + r]; };
+    for (Index r = 0; r < size; ++r) {
+        const bool diagonal_last = size < 4;
+        const Index first = diagonal_last && r == 0 ? 1 : 0;
+        T sum = entry(r, first) * x[first];
+        for (Index c = first + 1; c < size; ++c)
+            if (c != r || !diagonal_last) sum += entry(r, c) * x[c];
+        if (diagonal_last) sum += a[r * size + r] * x[r];
+        y[r] += alpha * sum;
+    }
+}
+
+template <bool by_columns, Index size, class T, class Int>
+void multiply_sums(Selection k, const Bsr<T, Int>& a, Index rows, T alpha, const T* x, T* y)
+{
+    const bool before = (k.blocks == Selection::lower) != by_columns;
+    for_blocks(a, rows, std::integral_constant<Index, size>(), [&](Index i, Index j, const T* values) ALWAYS_INLINE {
+        const T *x_i = x + i * size, *x_j = x + j * size;
+        T *y_i = y + i * size, *y_j = y + j * size;
+        if (i == j) {
+            add_diagonal_sums(size, before, values, alpha, x_i, y_i);
+        } else if (k.counts(i, j)) {
+            add_sums<by_columns, T, size>(values, alpha, x_j, y_i);
+            add_sums<!by_columns, T, size>(values, alpha, x_i, y_j);
+        }
+    });
+}
+
+template <bool by_columns, class T, class Int>
+void multiply_symmetric(bool lower, const Int* first, const Int* last, const void*, const Int* lb, const T* alpha,
+                        const T* val, const Int* indx, const Int* pntrb, const Int* pntre, const T* x, T* y)
+{
+    if (*last < *first || *lb < 1) return;
+    const bool joined = !by_columns && lower && (*lb == 5 || *lb == 6);
+    const Selection k = {lower ? Selection::lower : Selection::upper, joined ? Selection::joined : Selection::mirrored,
+                         true, true};
+    Bsr<T, Int> a(*lb, val, indx, pntrb, pntre, by_columns);
+    a.begin_at(*first - Index(1));
+    const Index rows = *last - Index(*first) + 1;
+    switch (a.size) {
+        case 2:
+            return multiply_sums<by_columns, 2>(k, a, rows, *alpha, x, y);
+        case 3:
+            return multiply_sums<by_columns, 3>(k, a, rows, *alpha, x, y);
+        case 4:
+            return multiply_sums<by_columns, 4>(k, a, rows, *alpha, x, y);
+        default:
+            const bool plain = joined || (by_columns && std::is_same_v<T, zyn_z>);
+            multiply<by_columns>(k, plain ? Order::plain : Order::usual, a, rows, *alpha, 1, x, 0, y, 0);
+    }
+}
+
+}  // namespace
+}  // namespace zyn::spblas
+
+using namespace zyn::spblas;
+
+#define ZYN_SYMMETRIC(name, p, Int, by_columns, lower)                                                        \
+    ZYN_EXPORT void zyn_spblas_##name##__mvout_par ZYN_BSR_MV(p, Int)                                         \
+    {                                                                                                         \
+        multiply_symmetric<by_columns>(lower, first, last, unused, lb, alpha, val, indx, pntrb, pntre, x, y); \
+    }
+#define ZYN_SYMMETRIC_ALL(p, Int, width)                     \
+    ZYN_SYMMETRIC(width##p##bsr0nslnf, p, Int, false, true)  \
+    ZYN_SYMMETRIC(width##p##bsr0nsunf, p, Int, false, false) \
+    ZYN_SYMMETRIC(width##p##bsr1nslnf, p, Int, true, true)   \
+    ZYN_SYMMETRIC(width##p##bsr1nsunf, p, Int, true, false)
+
+ZYN_SYMMETRIC_ALL(s, int64_t, )
+ZYN_SYMMETRIC_ALL(d, int64_t, )
+ZYN_SYMMETRIC_ALL(c, int64_t, )
+ZYN_SYMMETRIC_ALL(z, int64_t, )
+ZYN_SYMMETRIC_ALL(s, int32_t, lp64_)
+ZYN_SYMMETRIC_ALL(d, int32_t, lp64_)
+ZYN_SYMMETRIC_ALL(c, int32_t, lp64_)
+ZYN_SYMMETRIC_ALL(z, int32_t, lp64_)
