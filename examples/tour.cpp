@@ -20,5 +20,8 @@ int main()
     extended_precision();
     sparse_system();
     heat();
+    sparse_product();
+    poisson();
     fourier();
+    convolution();
 }

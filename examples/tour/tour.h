@@ -18,4 +18,7 @@ void triangular_solve();
 void extended_precision();
 void sparse_system();
 void heat();
+void sparse_product();
+void poisson();
 void fourier();
+void convolution();

@@ -6,6 +6,9 @@
    stored twice counts twice. Products take a row's entries in any order; solves want those left of the diagonal first,
    then the diagonal, then the others.
 
+   Products with one stored triangle add entries outside it and take them back, so a NaN or an infinity there spoils the
+   result. Solves never use them.
+
    Each row's additions have a fixed order, whatever the range, the threads and the other columns. */
 #ifndef ZYN_SPBLAS_CSR_H
 #define ZYN_SPBLAS_CSR_H

@@ -2,48 +2,24 @@
 // in x and y comes on top.
 #include "zyn/spblas_csr.h"
 
-#include <cstdlib>
 #include <vector>
 
+#include "spblas/grid.h"
 #include "support/bench.h"
 
+using namespace bench;
+
 namespace {
-
-enum Stored { all, lower, upper };
-
-/// A difference scheme on a square grid, ten entries a row: the neighbours in a row and in the rows above and below.
-/// Or one of its triangles, with the diagonal.
-template <class Int>
-struct Matrix {
-    std::vector<double> val;
-    std::vector<Int> indx, start;
-    Int m;
-
-    Matrix(Int side, Int base, Stored stored) : start(1, base), m(side * side)
-    {
-        const std::int64_t offsets[] = {-side - 1, -side, -side + 1, -2, -1, 0, 1, side - 1, side, side + 1};
-        for (std::int64_t i = 0; i < m; ++i) {
-            for (const auto offset : offsets)
-                if (i + offset >= 0 && i + offset < m && (stored != lower || offset <= 0) &&
-                    (stored != upper || offset >= 0)) {
-                    indx.push_back(static_cast<Int>(i + offset + base));
-                    val.push_back(offset == 0 ? 16 : -1);
-                }
-            start.push_back(static_cast<Int>(val.size() + base));
-        }
-    }
-    double bytes() const { return val.size() * (sizeof(double) + sizeof(Int)); }
-};
 
 template <class Int, class Kernel>
 void product(const char* name, Int side, Stored stored, Kernel kernel)
 {
-    const Matrix<Int> a(side, 1, stored);
+    const Grid<Int> a(side, 1, stored);
     std::vector<double> x(a.m, 1), y(a.m);
     const Int first = 1;
     const double alpha = 1;
-    bench::compare(name, bench::stream({.bytes = a.bytes()}), [&] {
-        kernel(&first, &a.m, &a.m, &alpha, a.val.data(), a.indx.data(), a.start.data(), a.start.data() + 1, x.data(),
+    bench::compare(name, bench::stream({.bytes = a.val.size() * (sizeof(double) + sizeof(Int) + 0.0)}), [&] {
+        kernel(&first, &a.m, &a.m, &alpha, a.val.data(), a.colind.data(), a.start.data(), a.start.data() + 1, x.data(),
                y.data());
     });
 }
@@ -51,22 +27,22 @@ void product(const char* name, Int side, Stored stored, Kernel kernel)
 template <class Int, class Kernel>
 void solve(const char* name, Int side, Stored stored, Kernel kernel)
 {
-    const Matrix<Int> a(side, 1, stored);
+    const Grid<Int> a(side, 1, stored);
     std::vector<double> y(a.m, 1);
-    bench::compare(name, bench::stream({.bytes = a.bytes()}), [&] {
-        kernel(&a.m, nullptr, a.val.data(), a.indx.data(), a.start.data(), a.start.data() + 1, y.data());
+    bench::compare(name, bench::stream({.bytes = a.val.size() * (sizeof(double) + sizeof(Int) + 0.0)}), [&] {
+        kernel(&a.m, nullptr, a.val.data(), a.colind.data(), a.start.data(), a.start.data() + 1, y.data());
     });
 }
 
 template <class Int, class Kernel>
 void columns(const char* name, Int side, Int base, Stored stored, Kernel kernel)
 {
-    const Matrix<Int> a(side, base, stored);
+    const Grid<Int> a(side, base, stored);
     const Int first = 1, n = 32, ld = base ? a.m : n;
     std::vector<double> b(a.m * n, 1), c(a.m * n);
     const double alpha = 1;
     bench::compare(name, bench::multiply_adds<double>(2.0 * a.val.size() * n), [&] {
-        kernel(&first, &n, &a.m, nullptr, &alpha, a.val.data(), a.indx.data(), a.start.data(), a.start.data() + 1,
+        kernel(&first, &n, &a.m, nullptr, &alpha, a.val.data(), a.colind.data(), a.start.data(), a.start.data() + 1,
                b.data(), &ld, c.data(), &ld);
     });
 }

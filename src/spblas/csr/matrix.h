@@ -31,26 +31,28 @@ struct Csr : CompressedRows<Int> {
     {
         return conj_if<conjugate>(values[p]);
     }
+    /// As many values of a real matrix as fill a register.
+    auto values_from(Index p) const { return load(values + p); }
 };
 
 /// The sum of a_ij x_j over the entries of a row, for a column of x or a block of them. Four partial sums take the
 /// entries in turn and meet as ((0 + 1) + 2) + 3; up to three entries that are left over come on top, one by one.
-template <bool conjugate, class T, class Int, class X>
-ALWAYS_INLINE inline auto row_sum(const Csr<T, Int>& a, Range row, X x)
+template <bool conjugate, class Matrix, class X>
+ALWAYS_INLINE inline auto row_sum(const Matrix& a, Range row, X x)
 {
     using V = std::remove_cvref_t<decltype(x[0])>;
     V partial[4] = {};
     Index p = row.begin;
     if constexpr (std::is_floating_point_v<V>) {
-        constexpr int registers = 4 / lanes<T>;
-        Lanes<T> sum[registers] = {};
+        constexpr int registers = 4 / lanes<V>;
+        Lanes<V> sum[registers] = {};
         for (; row.end - p >= 4; p += 4)
 #pragma GCC unroll 2
             for (int r = 0; r < registers; ++r)
-                sum[r] += load(a.values + p + r * lanes<T>) *
-                          collect<T>([&](int k) { return x[a.column(p + r * lanes<T> + k)]; });
+                sum[r] += a.values_from(p + r * lanes<V>) *
+                          collect<V>([&](int k) { return x[a.column(p + r * lanes<V> + k)]; });
 #pragma GCC unroll 4
-        for (int k = 0; k < 4; ++k) partial[k] = sum[k / lanes<T>][k % lanes<T>];
+        for (int k = 0; k < 4; ++k) partial[k] = sum[k / lanes<V>][k % lanes<V>];
     } else {
         for (; row.end - p >= 4; p += 4)
 #pragma GCC unroll 4

@@ -85,8 +85,8 @@ FLATTEN void solve_lower(Csr<T, Int> a, Index m, Span columns, Dense<row_major, 
 }
 
 /// Solves m rows one after the other, in the order in which equation(0), equation(1), ... give them.
-template <bool conjugate, bool row_major, class Span, class T, class Int, class Equations>
-FLATTEN void solve_in_order(const Csr<T, Int>& a, bool unit, Index m, Equations equation, Span columns,
+template <bool conjugate, class Matrix, bool row_major, class Span, class T, class Equations>
+FLATTEN void solve_in_order(const Matrix& a, bool unit, Index m, Equations equation, Span columns,
                             Dense<row_major, T> y)
 {
     const auto step = [&](Index, auto equation, auto y) {

@@ -1,6 +1,6 @@
 #include <cstring>
 
-#include "spblas/csr/matrix.h"
+#include "spblas/csr/stored_matrix.h"
 #include "support/guarded.h"
 #include "zyn/spblas_csr.h"
 

@@ -1,7 +1,8 @@
+#include <cfenv>
 #include <cmath>
 #include <cstring>
 
-#include "spblas/csr/matrix.h"
+#include "spblas/csr/stored_matrix.h"
 #include "support/guarded.h"
 #include "zyn/spblas_csr.h"
 
@@ -131,6 +132,30 @@ TEST(CsrSolves, DivideAsLaidDown)
     // Nor does it where 1/d does, in lower triangles.
     EXPECT_NEAR(column(zyn_spblas_zcsr0ntlnc__smout_par, tiny, {1e-300, 0}).re, 1e10, 1);
     EXPECT_EQ(column(zyn_spblas_zcsr0ntunc__smout_par, tiny, {1e-300, 0}).re, HUGE_VAL);
+}
+
+TEST(CsrSolves, LowerTrianglesInManyColumnsKeepQuotientsOfHugeDifferences)
+{
+    // x0 + 4 x1 = -1e308 with x0 = 1e308
+    const zyn_z val[] = {{1, 0}, {1, 0}, {4, 0}};
+    const std::int64_t stored_columns[] = {0, 0, 1}, rows[] = {0, 1, 3};
+    zyn_z y[] = {{1e308, 0}, {-1e308, 0}};
+    zyn_spblas_zcsr0ntlnc__smout_par(&one, &one, &two, nullptr, nullptr, val, stored_columns, rows, rows + 1, y, &one);
+    EXPECT_TRUE(y[1] == (zyn_z{-5e307, 0}));
+}
+
+TEST(CsrSolves, OnesOnTheDiagonalDivideNothing)
+{
+    // A program that traps a division by 0 would end here.
+    const double val[] = {0, 0};
+    const std::int64_t rows[] = {0, 1, 2};
+    for (const auto kernel : {zyn_spblas_dcsr0ntluc__smout_par, zyn_spblas_dcsr0ntuuc__smout_par,
+                              zyn_spblas_dcsr0ttluc__smout_par, zyn_spblas_dcsr0ttuuc__smout_par}) {
+        double y[] = {1, 1};
+        std::feclearexcept(FE_ALL_EXCEPT);
+        kernel(&one, &one, &two, nullptr, nullptr, val, columns, rows, rows + 1, y, &one);
+        EXPECT_EQ(std::fetestexcept(FE_DIVBYZERO | FE_INVALID), 0);
+    }
 }
 
 TEST(CsrSolves, LowerTrianglesAddRealProductsOneByOneInManyColumns)

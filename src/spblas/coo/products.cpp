@@ -1,0 +1,127 @@
+// y += alpha op(A) x and C += alpha op(A) B with a matrix in coordinate storage. Entry after entry acts in its own
+// place and, where the matrix has a mirrored triangle, once more in the row of its column:
+//
+//     y_i += (a_ij alpha) · x_j        y_j += (m_ij alpha) · x_i,   m = a, its conjugate or -a
+#include "base/inline.h"
+#include "spblas/coo/entries.h"
+#include "spblas/dense.h"
+#include "spblas/kernel.h"
+#include "zyn/spblas_coo.h"
+
+namespace zyn::spblas {
+namespace {
+
+/// Calls run(e, columns of x and y) with the first entry of each run; it tells where the next one begins. There is at
+/// least one column.
+template <bool row_major, class T, class Run>
+FLATTEN void for_runs(Range entries, Range columns, Run run, Dense<row_major, const T> x, Dense<row_major, T> y)
+{
+    if constexpr (row_major) {
+        for (Index e = entries.begin; e < entries.end;) {
+            const Index first = e;
+            for_columns<T>(
+                columns, [&]<class V>(Index j) { e = run(first, x.template columns<V>(j), y.template columns<V>(j)); });
+        }
+    } else {
+        for_columns<T>(columns, [&]<class V>(Index j) {
+            for (Index e = entries.begin; e < entries.end;)
+                e = run(e, x.template columns<V>(j), y.template columns<V>(j));
+        });
+    }
+}
+template <class T, class Run>
+FLATTEN void for_runs(Range entries, One, Run run, Dense<false, const T> x, Dense<false, T> y)
+{
+    for (Index e = entries.begin; e < entries.end;)
+        e = run(e, x.template columns<Single<T>>(0), y.template columns<Single<T>>(0));
+}
+
+/// Neighbouring entries of one row keep its sum in a register: with entries in row order that takes 5.8 instead of 15
+/// ms for ten million, and less time also where they are shuffled.
+template <bool general, bool row_major, class Span, class T, class Int>
+void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Span columns, Dense<row_major, const T> x,
+                 Dense<row_major, T> y)
+{
+    const Triangle triangle = k.stored();
+    const Mirror mirror = k.mirror();
+    const bool conjugate = k.conjugate(), diagonal = !k.unit() && k.kind != 'a';
+    const auto run = [&](Index e, auto x, auto y) {
+        const Index i = a.row(e);
+        auto sum = y[i];
+        do {
+            const Index j = a.column(e);
+            if (!general && (i == j ? !diagonal : k.kind == 'd' || triangle.depth(i, j) < 0)) continue;
+            const T value = conjugate ? conj(a.values[e]) : a.values[e], scaled = value * alpha;
+            sum = sum + scaled * x[j];
+            if (general || mirror == Mirror::none || i == j) continue;
+            if (mirror == Mirror::negative)
+                y.subtract(j, scaled * x[i]);
+            else
+                y.add(j, (mirror == Mirror::conjugate ? conj(value) * alpha : scaled) * x[i]);
+        } while (++e < entries.end && a.row(e) == i);
+        y.set(i, sum);
+        return e;
+    };
+    for_runs(entries, columns, run, x, y);
+}
+
+template <bool row_major, class Span, class T, class Int>
+void multiply(Kernel k, Coo<T, Int> a, Range entries, const Int* m, T alpha, Span columns, Dense<row_major, const T> x,
+              Dense<row_major, T> y)
+{
+    if (k.kind == 'g')
+        add_entries<true>(k, a, entries, alpha, columns, x, y);
+    else
+        add_entries<false>(k, a, entries, alpha, columns, x, y);
+    if (!k.unit()) return;
+    const auto row = [](Index i) { return i; };
+    const auto add_one = [&](Index i, Index, auto x, auto y) { y.add(i, alpha * x[i]); };
+    for_rows({0, *m}, columns, row, add_one, x, y);
+}
+
+template <class T, class Int>
+void multiply_vector(Kernel k, const Int* first, const Int* last, const Int* m, const Int*, const T* alpha,
+                     const T* val, const Int* rowind, const Int* colind, const Int* nnz, const T* x, T* y)
+{
+    Range entries = {};
+    if (k.kind == 't' || (k.kind == 'd' && !k.unit()) || (k.kind == 'g' && k.base == '0'))
+        entries = {0, *nnz};
+    else if (k.kind != 'd')
+        entries = {*first - Index(1), *last};
+    multiply(k, Coo<T, Int>{val, rowind, colind, k.base - '0'}, entries, m, *alpha, One(), vector(x), vector(y));
+}
+
+template <class T, class Int>
+void multiply_columns(Kernel k, const Int* first, const Int* last, const Int* m, const Int*, const T* alpha,
+                      const T* val, const Int* rowind, const Int* colind, const Int* nnz, const T* b, const Int* ldb,
+                      T* c, const Int* ldc)
+{
+    const Range columns = {*first - Index(1), *last};
+    if (columns.begin >= columns.end) return;
+    const Range entries = {0, k.kind == 'd' && k.unit() ? 0 : *nnz};
+    const auto run = [&]<bool row_major>() {
+        multiply(k, Coo<T, Int>{val, rowind, colind, k.base - '0'}, entries, m, *alpha, columns,
+                 Dense<row_major, const T>{b, *ldb}, Dense<row_major, T>{c, *ldc});
+    };
+    k.row_major() ? run.template operator()<true>() : run.template operator()<false>();
+}
+
+}  // namespace
+}  // namespace zyn::spblas
+
+using namespace zyn::spblas;
+
+#define ZYN_KERNEL(p, code)                          \
+    ZYN_DEFINE_KERNEL(p, code, ZYN_COO_MV_ARGUMENTS, \
+                      multiply_vector(#p #code, first, last, m, k, alpha, val, rowind, colind, nnz, x, y))
+ZYN_COO_MV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
+#undef ZYN_KERNEL
+#define ZYN_KERNEL(p, code)                                \
+    ZYN_DEFINE_KERNEL(p, code, ZYN_COO_MV_WHOLE_ARGUMENTS, \
+                      multiply_vector(#p #code, m, m, m, k, alpha, val, rowind, colind, nnz, x, y))
+ZYN_COO_MV_WHOLE(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
+#undef ZYN_KERNEL
+#define ZYN_KERNEL(p, code)                          \
+    ZYN_DEFINE_KERNEL(p, code, ZYN_COO_MM_ARGUMENTS, \
+                      multiply_columns(#p #code, first, last, m, k, alpha, val, rowind, colind, nnz, b, ldb, c, ldc))
+ZYN_COO_MM(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
