@@ -18,6 +18,7 @@ int main()
     products();
     triangular_solve();
     extended_precision();
+    small_systems();
     sparse_system();
     heat();
     sparse_product();

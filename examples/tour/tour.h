@@ -16,6 +16,7 @@ void big_integers();
 void products();
 void triangular_solve();
 void extended_precision();
+void small_systems();
 void sparse_system();
 void heat();
 void sparse_product();

@@ -75,7 +75,7 @@ void solve_ordered(Kernel k, const Coo<T, Int>& a, Index count, Index m, Span co
         if (r == 0) p = 0;
         const Index i = turn(triangle, m, r), begin = p;
         while (p < count && entries.row(p) == i && triangle.depth(i, entries.column(p)) > 0) ++p;
-        entries.fetch(p + 256);
+        if (p + 256 < count) entries.fetch(p + 256);
         const Range others = {begin, p};
         T diagonal = number<T>(k.unit() ? 1 : 0);
         for (; p < count && entries.row(p) == i; ++p)
@@ -90,10 +90,11 @@ void solve_ordered(Kernel k, const Coo<T, Int>& a, Index count, Index m, Span co
 template <bool row_major, class Span, class T, class Int>
 bool solve_sorted(Kernel k, Coo<T, Int> a, Index count, Index m, Span columns, Dense<row_major, T> y)
 {
-    const WorkBuffer buffer(count * sizeof(T) + (count + 2 * m + 1) * sizeof(Int));
+    const Index even = count + count % 2;  // the integers begin at a multiple of 8 bytes
+    const WorkBuffer buffer(even * sizeof(T) + (count + 2 * m + 1) * sizeof(Int));
     if (!buffer) return false;
     T* const values = static_cast<T*>(buffer.get());
-    Int* const column_numbers = reinterpret_cast<Int*>(values + count);
+    Int* const column_numbers = reinterpret_cast<Int*>(values + even);
     Int* const starts = column_numbers + count;
 
     const Triangle triangle = k.stored();

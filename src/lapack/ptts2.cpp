@@ -1,0 +1,78 @@
+// Solves A X = B for a positive definite tridiagonal A = L D L^H (or U^H D U), L having e below its ones.
+//
+// Four right-hand sides and more share the reciprocals of D, which are computed once; fewer are divided.
+#include "base/export.h"
+#include "blas/level2/quotient.h"
+#include "lapack/recurrence.h"
+#include "serv/work_buffer.h"
+#include "zyn/lapack.h"
+
+namespace zyn::lapack {
+
+namespace {
+
+float divide(float x, float d) { return x / d; }
+double divide(double x, double d) { return x / d; }
+zyn_c divide(zyn_c x, float d)
+{
+    const double wide = d, square = wide * wide;
+    return {static_cast<float>(x.re * wide / square), static_cast<float>(x.im * wide / square)};
+}
+/// By (d, 0): where one part of x is infinite, the other becomes NaN.
+zyn_z divide(zyn_z x, double d) { return level2::divide(x, zyn_z{d, 0}); }
+
+/// `upper`: e is conjugated on the way down, otherwise on the way back.
+template <int count, bool upper, class T, class Scale>
+void solve(Index n, const T* e, T* b, Index ldb, Scale scale)
+{
+    const ColumnsOf<T, count> x = {b, ldb};
+    x.follow(0, n - 1, [=](Index i, auto own, auto before) { return own - before * conj_if<upper>(e[i - 1]); });
+    x.change(n - 1, [=](auto last) { return scale(n - 1, last); });
+    x.follow(n - 1, 0, [=](Index i, auto own, auto before) { return scale(i, own) - before * conj_if<!upper>(e[i]); });
+}
+
+template <bool upper, class T>
+void solve(Index n, Index nrhs, const Real<T>* d, const T* e, T* b, Index ldb)
+{
+    using R = Real<T>;
+    if (n < 1 || nrhs < 1) return;
+    if (n == 1) {
+        const R reciprocal = 1 / d[0];
+        for (Index j = 0; j < nrhs; ++j) b[j * ldb] = reciprocal * b[j * ldb];
+        return;
+    }
+    const WorkBuffer buffer(nrhs >= 4 ? n * sizeof(R) : 0);
+    Index j = 0;
+    if (buffer) {
+        R* const reciprocals = static_cast<R*>(buffer.get());
+        for (Index i = 0; i < n; ++i) reciprocals[i] = 1 / d[i];
+        const auto scale = [=](Index i, auto x) { return reciprocals[i] * x; };
+        for (; nrhs - j >= 4; j += 4) solve<4, upper>(n, e, b + j * ldb, ldb, scale);
+        for (; j < nrhs; ++j) solve<1, upper>(n, e, b + j * ldb, ldb, scale);
+    }
+    for (; j < nrhs; ++j) solve<1, upper>(n, e, b + j * ldb, ldb, [=](Index i, T x) { return divide(x, d[i]); });
+}
+
+}  // namespace
+
+}  // namespace zyn::lapack
+
+#define DEFINE(p)                                                                                     \
+    ZYN_EXPORT void zyn_lapack_ps_##p##ptts2(const int64_t* n, const int64_t* nrhs, const zyn_##p* d, \
+                                             const zyn_##p* e, zyn_##p* b, const int64_t* ldb)        \
+    {                                                                                                 \
+        zyn::lapack::solve<false>(*n, *nrhs, d, e, b, *ldb);                                          \
+    }
+DEFINE(s)
+DEFINE(d)
+
+#undef DEFINE
+#define DEFINE(p, real)                                                                                             \
+    ZYN_EXPORT void zyn_lapack_ps_##p##ptts2(const int64_t* iuplo, const int64_t* n, const int64_t* nrhs,           \
+                                             const zyn_##real* d, const zyn_##p* e, zyn_##p* b, const int64_t* ldb) \
+    {                                                                                                               \
+        const auto solve = *iuplo == 1 ? zyn::lapack::solve<true, zyn_##p> : zyn::lapack::solve<false, zyn_##p>;    \
+        solve(*n, *nrhs, d, e, b, *ldb);                                                                            \
+    }
+DEFINE(c, s)
+DEFINE(z, d)

@@ -1,0 +1,159 @@
+// C := C - A B^H - B A^H in a panel of a symmetric or Hermitian matrix; A and B are n x k. The imaginary part of a
+// diagonal element is updated like any other.
+//
+// An element takes A(i,l) conj(B(j,l)), then B(i,l) conj(A(j,l)), for l = 1 … k. Four columns by two registers of rows
+// stay in registers for all l. Three groups of elements have orders of their own, which show in the last bits.
+#include <algorithm>
+
+#include "base/export.h"
+#include "base/option.h"
+#include "blas/level2/pack.h"
+#include "blas/level2/sweep.h"
+#include "lapack/panel.h"
+#include "zyn/lapack.h"
+
+namespace zyn::lapack {
+
+namespace {
+
+using namespace level2;
+
+template <class T>
+struct Update {
+    Panel panel;
+    Index k;
+    const T* a;
+    Index lda;
+    const T* b;
+    Index ldb;
+    T* c;
+    Index ldc;
+    Alignment where;
+
+    /// Rows i, i+1, … of columns j, j+1, …; by_fours: of every four l first the terms with A(i,l), then the others.
+    template <int columns, int registers, bool by_fours, class V>
+    ALWAYS_INLINE void subtract(Index i, Index j) const
+    {
+        constexpr Index length = elements<V, T>;
+        V sum[columns][registers];
+        const auto for_all = [&](auto body) ALWAYS_INLINE {
+            each<columns>([&](auto q) ALWAYS_INLINE { each<registers>([&](auto r) ALWAYS_INLINE { body(q, r); }); });
+        };
+        for_all([&](auto q, auto r) ALWAYS_INLINE { sum[q][r] = load_at<V>(c + (j + q) * ldc, i + r * length); });
+        const auto half = [&](const T* of_row, const T* of_column) ALWAYS_INLINE {
+            V row[registers];
+            each<registers>([&](auto r) ALWAYS_INLINE { row[r] = load_at<V>(of_row, i + r * length); });
+            each<columns>([&](auto q) ALWAYS_INLINE {
+                const V factor = fill_with<V>(conj(of_column[j + q]));
+                each<registers>([&](auto r) ALWAYS_INLINE { sum[q][r] = sum[q][r] - product(factor, row[r]); });
+            });
+        };
+        Index l = 0;
+        if constexpr (by_fours)
+            for (; k - l >= 4; l += 4) {
+                for (Index p = l; p < l + 4; ++p) half(a + p * lda, b + p * ldb);
+                for (Index p = l; p < l + 4; ++p) half(b + p * ldb, a + p * lda);
+            }
+        for (; l < k; ++l) {
+            half(a + l * lda, b + l * ldb);
+            half(b + l * ldb, a + l * lda);
+        }
+        for_all([&](auto q, auto r) ALWAYS_INLINE { store_at(c + (j + q) * ldc, i + r * length, sum[q][r]); });
+    }
+
+    /// On its own: inlined into the walk over the columns it is 7 % slower.
+    template <int columns, bool by_fours>
+    FLATTEN __attribute__((noinline)) void subtract_rows(Index first, Index last, Index j) const
+    {
+        constexpr Index length = elements<Pack<T>, T>, registers = Complex<T> ? 1 : 2;
+        Index i = first;
+        for (; last - i >= registers * length; i += registers * length)
+            subtract<columns, registers, by_fours, Pack<T>>(i, j);
+        for (; i < last; ++i) subtract<columns, 1, by_fours, T>(i, j);
+    }
+
+    /// A diagonal element that takes of every four l the last one first; a real one takes its two equal terms at once.
+    void subtract_backwards(Index j) const
+    {
+        T& element = c[j + j * ldc];
+        const auto term = [&](Index l) {
+            const T of_a = a[j + l * lda], of_b = b[j + l * ldb];
+            if constexpr (Complex<T>)
+                element = (element - of_a * conj(of_b)) - of_b * conj(of_a);
+            else
+                element += ((0 - of_b) - of_b) * of_a;
+        };
+        Index l = 0;
+        for (; k - l >= 4; l += 4)
+            for (Index p = l + 3; p >= l; --p) term(p);
+        for (; l < k; ++l) term(l);
+    }
+    bool is_backwards(Index j) const
+    {
+        if (std::is_same_v<T, zyn_c>) return false;
+        if (std::is_same_v<T, zyn_z>) return !panel.upper && where == Alignment::boundary && panel.is_corner(j);
+        if (where != Alignment::none) return panel.is_corner(j);
+        return std::is_same_v<T, double> && !panel.upper && panel.n - j >= 9 &&
+               reinterpret_cast<std::uintptr_t>(c + j + j * ldc) % 16 == 8;
+    }
+
+    /// Columns without a partner keep to the plain order.
+    template <int columns, bool by_fours>
+    void choose_order(Index first, Index last, Index j) const
+    {
+        if (by_fours && panel.in_pair(j))
+            subtract_rows<columns, by_fours>(first, last, j);
+        else
+            subtract_rows<columns, false>(first, last, j);
+    }
+
+    template <bool by_fours>
+    void run() const
+    {
+        // Of A and B, 32 rows stay in the nearest cache for all columns.
+        for (Index block = 0; block < panel.n; block += 32)
+            panel.walk<4>([&](auto count, Index j) {
+                const Index first = panel.upper ? 0 : j + count, last = panel.upper ? j : panel.n;
+                choose_order<count, by_fours>(std::max(first, block), std::min(last, block + 32), j);
+            });
+        panel.walk<4>([&](auto count, Index j) {
+            for (Index q = j; q < j + count; ++q) {
+                choose_order<1, by_fours>(panel.upper ? j : q + 1, panel.upper ? q : j + count, q);
+                if (is_backwards(q))
+                    subtract_backwards(q);
+                else if (panel.is_corner(q))
+                    subtract_rows<1, false>(q, q + 1, q);
+                else
+                    choose_order<1, by_fours>(q, q + 1, q);
+            }
+        });
+    }
+};
+
+template <class T>
+void update(bool upper, Index n, Index k, Index m, const T* a, Index lda, const T* b, Index ldb, T* c, Index ldc)
+{
+    if (n < 1 || k < 1 || m < 1) return;
+    const Alignment where = alignment<T>({lda, ldb, ldc}, {a, b, c});
+    const Update<T> all = {Panel(upper, n, m), k, a, lda, b, ldb, c, ldc, where};
+    if constexpr (std::is_same_v<T, zyn_z>)
+        if (upper && where == Alignment::boundary) return all.template run<true>();
+    all.template run<false>();
+}
+
+}  // namespace
+
+}  // namespace zyn::lapack
+
+#define DEFINE(p, name)                                                                                          \
+    ZYN_EXPORT void zyn_lapack_ps_##name(const char* uplo, const char*, const int64_t* n, const int64_t* k,      \
+                                         const int64_t* m, const zyn_##p*, const zyn_##p* a, const int64_t* lda, \
+                                         const zyn_##p* b, const int64_t* ldb, const zyn_##p*, zyn_##p* c,       \
+                                         const int64_t* ldc)                                                     \
+    {                                                                                                            \
+        zyn::lapack::update(zyn::letter(uplo) == 'U', *n, *k, *m, a, *lda, b, *ldb, c, *ldc);                    \
+    }
+DEFINE(s, ssyr2k_nb)
+DEFINE(d, dsyr2k_nb)
+DEFINE(c, cher2k_nb)
+DEFINE(z, zher2k_nb)

@@ -1,0 +1,159 @@
+// Tridiagonal systems by elimination from both ends, without pivoting: A = L1 U L2.
+//
+// Rows 1, n, 2, n-1, … are eliminated by turns until both sides meet in the middle row. L1 holds the multipliers above
+// it and L2 those below; U has the pivots and the upper diagonal. The two sides wait for nothing of each other, so that
+// a single right-hand side goes faster than from one end.
+#include "base/export.h"
+#include "base/option.h"
+#include "base/quotient.h"
+#include "lapack/recurrence.h"
+#include "zyn/lapack.h"
+
+namespace zyn::lapack {
+
+namespace {
+
+/// The pivot becomes its reciprocal, unless it is 0 or NaN.
+template <class T>
+bool invert(T& pivot)
+{
+    if (pivot == T() || pivot != pivot) return false;
+    pivot = quotient(number<T>(1), pivot);
+    return true;
+}
+
+template <class T>
+bool eliminate(T& pivot, T& next, T& multiplier, T above)
+{
+    if (!invert(pivot)) return false;
+    multiplier = multiplier * pivot;
+    next -= multiplier * above;
+    return true;
+}
+
+/// 0, or the row (counted from 1) whose pivot fails.
+template <class T>
+Index factorize(Index n, T* dl, T* d, const T* du)
+{
+    if (n < 1) return 0;
+    const Index pairs = (n - 1) / 2, middle = n / 2;
+    for (Index i = 0, j = n - 1; i < pairs; ++i, --j) {
+        if (!eliminate(d[i], d[i + 1], dl[i], du[i])) return i + 1;
+        if (!eliminate(d[j], d[j - 1], dl[j - 1], du[j - 1])) return j + 1;
+    }
+    if (pairs < middle && !eliminate(d[pairs], d[middle], dl[pairs], du[pairs])) return middle;
+    return invert(d[middle]) ? 0 : middle + 1;
+}
+
+/// One right-hand side, both ends at once. `top` and `bottom` are the rows that the two sides have reached.
+template <class T>
+void solve_from_both_ends(Index n, const T* dl, const T* d, const T* du, T* b)
+{
+    const Index middle = n / 2;
+    const bool odd = n % 2 != 0;
+    T top = b[0], bottom = b[n - 1];
+    Index i = 0, j = n - 1;
+    for (; j - i > 2; ++i, --j) {
+        b[i] = top;
+        top = b[i + 1] - top * dl[i];
+        b[j] = bottom = bottom * d[j];
+        bottom = b[j - 1] - bottom * du[j - 1];
+    }
+    if (n > 1) {
+        b[i] = top;
+        if (odd) {
+            b[j] = bottom = bottom * d[j];
+            bottom = (b[middle] - top * dl[i]) - bottom * du[middle];
+        } else {
+            bottom -= top * dl[i];
+        }
+    }
+    b[middle] = top = bottom = bottom * d[middle];
+    i = middle;
+    if (!odd) {
+        --i;
+        b[i] = top = (b[i] - top * du[i]) * d[i];
+    }
+    for (j = middle + 1; j < n; ++j) {
+        b[j] = bottom = b[j] - bottom * dl[j - 1];
+        --i;
+        b[i] = top = (b[i] - top * du[i]) * d[i];
+    }
+}
+
+/// Some right-hand sides, factor by factor. For an even n the middle row takes its two terms in another order than
+/// above, which may show in the last bit.
+template <int count, class T>
+void solve(Index n, const T* dl, const T* d, const T* du, T* b, Index ldb)
+{
+    const ColumnsOf<T, count> x = {b, ldb};
+    const auto unit = [=](Index i, auto own, auto before) { return own - before * dl[i - 1]; };
+    x.follow(0, n / 2, unit);
+    x.change(n - 1, [=](auto last) { return last * d[n - 1]; });
+    x.follow(n - 1, 0, [=](Index i, auto own, auto before) { return (own - before * du[i]) * d[i]; });
+    x.follow(n / 2, n - 1, unit);
+}
+
+template <int count, bool conjugated, class T>
+void solve_transposed(Index n, const T* dl, const T* d, const T* du, T* b, Index ldb)
+{
+    const ColumnsOf<T, count> x = {b, ldb};
+    const auto unit = [=](Index i, auto own, auto before) { return own - conj_if<conjugated>(dl[i]) * before; };
+    x.follow(n - 1, n / 2, unit);
+    x.change(0, [=](auto first) { return first * conj_if<conjugated>(d[0]); });
+    x.follow(0, n - 1, [=](Index i, auto own, auto before) {
+        return (own - conj_if<conjugated>(du[i - 1]) * before) * conj_if<conjugated>(d[i]);
+    });
+    x.follow(n / 2, 0, unit);
+}
+
+template <class T>
+void solve(char trans, Index n, Index nrhs, const T* dl, const T* d, const T* du, T* b, Index ldb)
+{
+    if (n < 1) return;
+    Index j = 0;
+    const auto by_eights = [&](auto eight, auto four, auto one) {
+        for (; nrhs - j >= 8; j += 8) eight(n, dl, d, du, b + j * ldb, ldb);
+        if (nrhs - j < 4) return;
+        four(n, dl, d, du, b + j * ldb, ldb);
+        for (j += 4; j < nrhs; ++j) one(n, dl, d, du, b + j * ldb, ldb);
+    };
+    if (trans == 'N') {
+        by_eights(solve<8, T>, solve<4, T>, solve<1, T>);
+        for (; j < nrhs; ++j) solve_from_both_ends(n, dl, d, du, b + j * ldb);
+    } else if (trans == 'T') {
+        by_eights(solve_transposed<8, false, T>, solve_transposed<4, false, T>, solve_transposed<1, false, T>);
+        for (; j < nrhs; ++j) solve_transposed<1, false>(n, dl, d, du, b + j * ldb, ldb);
+    } else if (trans == 'C') {
+        by_eights(solve_transposed<8, true, T>, solve_transposed<4, true, T>, solve_transposed<1, true, T>);
+        for (; j < nrhs; ++j) solve_transposed<1, true>(n, dl, d, du, b + j * ldb, ldb);
+    }
+}
+
+}  // namespace
+
+}  // namespace zyn::lapack
+
+#define DEFINE(p)                                                                                                 \
+    ZYN_EXPORT void zyn_lapack_ps_##p##dttrfb(const int64_t* n, zyn_##p* dl, zyn_##p* d, const zyn_##p* du,       \
+                                              int64_t* info)                                                      \
+    {                                                                                                             \
+        *info = zyn::lapack::factorize(*n, dl, d, du);                                                            \
+    }                                                                                                             \
+    ZYN_EXPORT void zyn_lapack_ps_##p##dttrsb(const char* trans, const int64_t* n, const int64_t* nrhs,           \
+                                              const zyn_##p* dl, const zyn_##p* d, const zyn_##p* du, zyn_##p* b, \
+                                              const int64_t* ldb, int64_t* info)                                  \
+    {                                                                                                             \
+        *info = 0;                                                                                                \
+        zyn::lapack::solve(zyn::letter(trans), *n, *nrhs, dl, d, du, b, *ldb);                                    \
+    }                                                                                                             \
+    ZYN_EXPORT void zyn_lapack_ps_##p##dtsvb(const int64_t* n, const int64_t* nrhs, zyn_##p* dl, zyn_##p* d,      \
+                                             const zyn_##p* du, zyn_##p* b, const int64_t* ldb, int64_t* info)    \
+    {                                                                                                             \
+        *info = *nrhs == 0 ? 0 : zyn::lapack::factorize(*n, dl, d, du);                                           \
+        if (*info == 0) zyn::lapack::solve('N', *n, *nrhs, dl, d, du, b, *ldb);                                   \
+    }
+DEFINE(s)
+DEFINE(d)
+DEFINE(c)
+DEFINE(z)
