@@ -29,5 +29,7 @@ int main()
                        [&] { zyn_trans_zyn_dimatcopy('R', 'T', n, n, 1, a.data(), n, n); });
         bench::compare("dimatcopy T, half as many rows" + size, copies(4 * count),
                        [&] { zyn_trans_zyn_dimatcopy('R', 'T', n / 2, n, 1, a.data(), n, n / 2); });
+        bench::compare("dimatcopy T, one row less" + size, copies(8 * count),
+                       [&] { zyn_trans_zyn_dimatcopy('R', 'T', n - 1, n, 1, a.data(), n, n - 1); });
     }
 }

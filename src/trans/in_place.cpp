@@ -1,10 +1,14 @@
-// AB := alpha op(AB) in the same memory, without any work memory.
+// AB := alpha op(AB) in the same memory.
 //
 // A copy moves the rows forwards or backwards, whichever reads each element before it is overwritten. A transposition
-// with equal leading dimensions exchanges pairs; any other one follows the cycles in which the elements change places.
+// with equal leading dimensions exchanges pairs. One without gaps between the rows permutes within columns and within
+// rows, which takes room for a few of them. Any other one, or one without that room, follows the cycles in which the
+// elements change places.
 #include <algorithm>
+#include <numeric>
 
 #include "base/export.h"
+#include "serv/work_buffer.h"
 #include "trans/blocks.h"
 #include "trans/operation.h"
 #include "zyn/trans.h"
@@ -106,6 +110,93 @@ void follow_cycles(Index rows, Index columns, T alpha, T* ab, Index lda, Index l
         }
 }
 
+/// The transposition of m rows of n >= m elements without gaps, or its inverse. With c = gcd(m, n), element (r, q) goes
+/// to (i, j), where i n + j = q m + r, in three steps:
+///   1. up by q c / n rows within its column, so that no two elements of a row have the same j,
+///   2. within its row to column j,
+///   3. within that column to row i.
+/// The inverse takes the steps back, the last one first.
+template <bool inverse, bool conjugated, class T>
+class Permutation {
+public:
+    static constexpr Index strip = 64 / sizeof(T);  // columns that move together: a cache line
+
+    Permutation(Index m, Index n, T* ab, T* room) : m(m), n(n), c(std::gcd(m, n)), ab(ab), room(room) {}
+
+    void apply(T alpha) const
+    {
+        const auto rotate = [this] {
+            if (c > 1) within_columns([](Index i) { return i; }, [this](Index j) { return j / (n / c); });
+        };
+        const auto shuffle = [this] {
+            within_columns([this](Index i) { return (i * n - i / (m / c)) % m; }, [this](Index j) { return j % m; });
+        };
+        inverse ? shuffle() : rotate();
+        within_rows(alpha);
+        inverse ? rotate() : shuffle();
+    }
+
+private:
+    /// Element (i, j) comes from row (of_row(i) + of_column(j)) mod m, or goes there.
+    template <class OfRow, class OfColumn>
+    void within_columns(OfRow of_row, OfColumn of_column) const
+    {
+        for (Index j = 0; j < n; j += strip) {
+            const Index width = std::min(strip, n - j);
+            Index shift[strip];
+            for (Index l = 0; l < width; ++l) shift[l] = of_column(j + l);
+            const auto other = [&](Index start, Index l) -> T& {
+                const Index row = start + shift[l];
+                return room[(row < m ? row : row - m) * strip + l];
+            };
+            if constexpr (inverse) {
+                for (Index i = 0; i < m; ++i)
+                    for (Index l = 0, start = of_row(i); l < width; ++l) other(start, l) = ab[i * n + j + l];
+                for (Index i = 0; i < m; ++i) std::copy_n(room + i * strip, width, ab + i * n + j);
+            } else {
+                for (Index i = 0; i < m; ++i) std::copy_n(ab + i * n + j, width, room + i * strip);
+                for (Index i = 0; i < m; ++i)
+                    for (Index l = 0, start = of_row(i); l < width; ++l) ab[i * n + j + l] = other(start, l);
+            }
+        }
+    }
+
+    void within_rows(T alpha) const
+    {
+        for (Index i = 0; i < m; ++i) {
+            T* const row = ab + i * n;
+            Index r = i, step = 0;  // the element's first row, and q m mod n
+            for (Index q0 = 0; q0 < n; q0 += n / c) {
+                for (Index q = q0; q < q0 + n / c; ++q) {
+                    const Index j = r + step < n ? r + step : r + step - n;
+                    room[inverse ? q : j] = scaled<conjugated>(alpha, row[inverse ? j : q]);
+                    step = step + m < n ? step + m : step + m - n;
+                }
+                r = r + 1 < m ? r + 1 : 0;
+            }
+            std::copy_n(room, n, row);
+        }
+    }
+
+    Index m, n, c;
+    T *ab, *room;
+};
+
+/// Returns whether there was room.
+template <bool conjugated, class T>
+bool permute(Index rows, Index columns, T alpha, T* ab)
+{
+    const auto [m, n] = std::minmax({rows, columns});
+    const WorkBuffer room(std::max(n, m * Index(64 / sizeof(T))) * sizeof(T));
+    if (!room) return false;
+    T* const elements = static_cast<T*>(room.get());
+    if (rows <= columns)
+        Permutation<false, conjugated, T>(m, n, ab, elements).apply(alpha);
+    else
+        Permutation<true, conjugated, T>(m, n, ab, elements).apply(alpha);
+    return true;
+}
+
 template <class T>
 void in_place(char ordering, Operation op, Index rows, Index columns, T alpha, T* ab, Index lda, Index ldb)
 {
@@ -119,7 +210,7 @@ void in_place(char ordering, Operation op, Index rows, Index columns, T alpha, T
             move_rows<conjugated>(rows, columns, alpha, ab, lda, ldb);
         else if (lda == ldb)
             exchange_pairs<conjugated>(rows, columns, alpha, ab, lda);
-        else
+        else if (lda != columns || ldb != rows || !permute<conjugated>(rows, columns, alpha, ab))
             follow_cycles<conjugated>(rows, columns, alpha, ab, lda, ldb);
     });
 }

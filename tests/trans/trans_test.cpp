@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <limits>
+#include <vector>
 
 #include "base/scalar.h"
 #include "support/guarded.h"
@@ -72,7 +73,7 @@ class Transposition : public testing::Test {
 using Kinds = testing::Types<float, double, zyn_c, zyn_z>;
 TYPED_TEST_SUITE(Transposition, Kinds);
 
-constexpr int64_t shapes[][2] = {{1, 1}, {3, 2}, {5, 5}, {17, 40}, {64, 33}, {0, 4}};
+constexpr int64_t shapes[][2] = {{1, 1}, {3, 2}, {5, 5}, {17, 40}, {64, 33}, {12, 18}, {60, 24}, {0, 4}};
 
 TYPED_TEST(Transposition, CopiesWithEveryOperationOrderAndStride)
 {
@@ -98,6 +99,24 @@ TYPED_TEST(Transposition, CopiesWithEveryOperationOrderAndStride)
                     ASSERT_TRUE(std::equal(b.memory.begin(), b.memory.end(), before.memory.begin()))
                         << rows << " x " << columns << order << op << stride;
                 }
+}
+
+/// Results this large go past the caches where their rows lie alike between cache lines.
+TYPED_TEST(Transposition, CopiesLargeMatricesFromAnyPlaceInALine)
+{
+    using T = TypeParam;
+    const int64_t rows = 2115, columns = (int64_t(16) << 20) / (rows * sizeof(T)) + 3;
+    const T alpha = number<T>(3);
+    const Matrix<T> a('R', rows, columns, 2);
+    for (const int64_t ldb : {2128, 2121})
+        for (const int64_t offset : {0, 3}) {
+            std::vector<T> b(offset + columns * ldb);
+            Routines<T>::copy('R', 'T', rows, columns, alpha, a.memory.data(), a.ld, b.data() + offset, ldb);
+            for (int64_t i = 0; i < columns; ++i)
+                for (int64_t j = 0; j < ldb; ++j)
+                    if (const T x = b[offset + i * ldb + j]; x != (j < rows ? alpha * a(j, i) : T()))
+                        FAIL() << i << ", " << j << " with " << ldb << " from " << offset;
+        }
 }
 
 TYPED_TEST(Transposition, WorksInPlaceWithAnyLeadingDimensions)
