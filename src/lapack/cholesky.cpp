@@ -1,4 +1,4 @@
-// A = L L^H for a small positive definite matrix, a column at a time. The upper triangle's U = L^H is the same
+// A = L L^H for a small positive definite matrix, four columns at a time. The upper triangle's U = L^H is the same
 // computation with rows and columns exchanged.
 #include <cmath>
 
@@ -24,88 +24,161 @@ bool take_root(T& diagonal, Real<T> square, Real<T>& reciprocal)
     return positive;
 }
 
-/// Rows first … last-1 of column j, less the columns before it times their elements of row j, and divided by the
-/// diagonal element. Four registers go side by side, so that their differences need not wait for each other.
-template <class T>
-struct Column {
+template <class V>
+ALWAYS_INLINE inline V square_of(V x)
+{
+    if constexpr (requires { x.parts; }) {
+        const auto squares = x.parts * x.parts;
+        return {squares + swap_parts(squares)};
+    } else if constexpr (requires { x.re; }) {
+        return {x.re * x.re + x.im * x.im, 0};
+    } else {
+        return x * x;
+    }
+}
+
+template <class R, class V>
+ALWAYS_INLINE inline V times(R factor, V x)
+{
+    if constexpr (requires { x.parts; })
+        return {fill(factor) * x.parts};
+    else if constexpr (requires { x.re; } || std::is_same_v<V, R>)
+        return factor * x;
+    else
+        return fill(factor) * x;
+}
+
+/// Columns j, j+1, … of L, `size` of them, which share each pass over the columns before them.
+template <class T, int size>
+struct Columns {
     T* a;
     Index lda, j;
+    Real<T> reciprocal[size] = {};  // of the diagonal elements
 
+    /// The square on the diagonal. Returns how many columns have a positive diagonal element; those after the first
+    /// that has none stay as they are. Unrolled, x keeps to registers: order 32 takes a fifth less time.
+    FLATTEN int finish_square()
+    {
+        using V = std::conditional_t<size == 1, T, Pack<T>>;
+        constexpr int length = elements<V, T>, registers = size / length;
+        T x[size][size] = {}, squares[size];
+#pragma GCC unroll 4
+        for (int c = 0; c < size; ++c)
+#pragma GCC unroll 4
+            for (int r = c; r < size; ++r) x[c][r] = a[j + r + (j + c) * lda];
+        V sum[size][registers], square[registers] = {};
+        const auto for_all = [&](auto body) ALWAYS_INLINE {
+            each<size>([&](auto c) ALWAYS_INLINE { each<registers>([&](auto r) ALWAYS_INLINE { body(c, r); }); });
+        };
+        for_all([&](auto c, auto r) ALWAYS_INLINE { sum[c][r] = load_at<V>(x[c], r * length); });
+        for (const T *row = a + j, *end = row + j * lda; row != end; row += lda) {
+            for_all([&](auto c, auto r) ALWAYS_INLINE {
+                sum[c][r] = sum[c][r] - product(load_at<V>(row, r * length), fill_with<V>(conj(row[c])));
+            });
+            each<registers>([&](auto r)
+                                ALWAYS_INLINE { square[r] = square[r] + square_of(load_at<V>(row, r * length)); });
+        }
+        for_all([&](auto c, auto r) ALWAYS_INLINE { store_at(x[c], r * length, sum[c][r]); });
+        each<registers>([&](auto r) ALWAYS_INLINE { store_at(squares, r * length, square[r]); });
+
+#pragma GCC unroll 4
+        for (int c = 0; c < size; ++c) {
+            T* const column = a + j + (j + c) * lda;
+            if (!take_root(column[c], real(squares[c]), reciprocal[c])) return c;
+#pragma GCC unroll 4
+            for (int r = c + 1; r < size; ++r) {
+#pragma GCC unroll 4
+                for (int l = 0; l < c; ++l) x[c][r] = x[c][r] - x[l][r] * conj(x[l][c]);
+                column[r] = x[c][r] = reciprocal[c] * x[c][r];
+                squares[r] = squares[r] + square_of(x[c][r]);
+            }
+        }
+        return size;
+    }
+
+    /// Rows i, i+1, … below the square.
     template <class V, int registers>
-    ALWAYS_INLINE void finish(Index i, Real<T> reciprocal) const
+    ALWAYS_INLINE void finish(Index i) const
     {
         constexpr Index length = elements<V, T>;
-        V sum[registers];
-        each<registers>([&](auto r) ALWAYS_INLINE { sum[r] = load_at<V>(a + j * lda, i + r * length); });
-        for (const T *column = a, *end = a + j * lda; column != end; column += lda) {
-            const V factor = fill_with<V>(conj(column[j]));
-            each<registers>(
-                [&](auto r) ALWAYS_INLINE { sum[r] = sum[r] - product(load_at<V>(column, i + r * length), factor); });
-        }
-        each<registers>([&](auto r)
-                            ALWAYS_INLINE { store_at(a + j * lda, i + r * length, times(reciprocal, sum[r])); });
+        V sum[size][registers];
+        const auto for_all = [&](auto body) ALWAYS_INLINE {
+            each<size>([&](auto c) ALWAYS_INLINE { each<registers>([&](auto r) ALWAYS_INLINE { body(c, r); }); });
+        };
+        for_all([&](auto c, auto r) ALWAYS_INLINE { sum[c][r] = load_at<V>(a + (j + c) * lda, i + r * length); });
+        for (const T *column = a, *end = a + j * lda; column != end; column += lda)
+            for_all([&](auto c, auto r) ALWAYS_INLINE {
+                sum[c][r] = sum[c][r] - product(load_at<V>(column, i + r * length), fill_with<V>(conj(column[j + c])));
+            });
+        for_all([&](auto c, auto r) ALWAYS_INLINE {
+            each<c>([&](auto l) ALWAYS_INLINE {
+                sum[c][r] = sum[c][r] - product(sum[l][r], fill_with<V>(conj(a[j + c + (j + l) * lda])));
+            });
+            sum[c][r] = times(reciprocal[c], sum[c][r]);
+            store_at(a + (j + c) * lda, i + r * length, sum[c][r]);
+        });
     }
-    template <class V>
-    static V times(Real<T> factor, V x)
+    FLATTEN void finish_rows(Index i, Index n) const
     {
-        if constexpr (requires { x.parts; })
-            return {fill(factor) * x.parts};
-        else if constexpr (std::is_same_v<V, T>)
-            return factor * x;
-        else
-            return fill(factor) * x;
+        constexpr Index length = elements<Pack<T>, T>, registers = Complex<T> ? 1 : 2;
+        for (; n - i >= registers * length; i += registers * length) finish<Pack<T>, registers>(i);
+        for (; n - i >= length; i += length) finish<Pack<T>, 1>(i);
+        for (; i < n; ++i) finish<T, 1>(i);
     }
 };
 
 template <class T>
 void factorize_lower(Index n, T* a, Index lda, Index* info)
 {
-    for (Index j = 0; j < n; ++j) {
-        Real<T> square = 0;
-        for (Index l = 0; l < j; ++l) square += real(conj(a[j + l * lda]) * a[j + l * lda]);
-        Real<T> reciprocal;
-        if (!take_root(a[j + j * lda], square, reciprocal)) {
-            *info = j + 1;
-            return;
+    Index j = 0;
+    const auto advance = [&]<int size>(std::integral_constant<int, size>) {
+        Columns<T, size> columns = {a, lda, j};
+        const int finished = columns.finish_square();
+        if (finished == size) {
+            columns.finish_rows(j + size, n);
+            j += size;
+            return true;
         }
-        const Column<T> column = {a, lda, j};
-        constexpr Index length = elements<Pack<T>, T>;
-        Index i = j + 1;
-        for (; n - i >= 4 * length; i += 4 * length) column.template finish<Pack<T>, 4>(i, reciprocal);
-        for (; n - i >= length; i += length) column.template finish<Pack<T>, 1>(i, reciprocal);
-        for (; i < n; ++i) column.template finish<T, 1>(i, reciprocal);
-    }
+        for (int c = 0; c < finished; ++c)
+            Columns<T, 1>{a, lda, j + c, {columns.reciprocal[c]}}.finish_rows(j + size, n);
+        *info = j + finished + 1;
+        return false;
+    };
+    while (n - j >= 4)
+        if (!advance(std::integral_constant<int, 4>())) return;
+    while (j < n)
+        if (!advance(std::integral_constant<int, 1>())) return;
 }
 
-/// U's rows follow from sums down its columns, of which four share a pass.
+/// U's rows follow from sums down its columns, of which some share a pass, that of the diagonal element with them.
 template <class T>
 void factorize_upper(Index n, T* a, Index lda, Index* info)
 {
     for (Index j = 0; j < n; ++j) {
-        const T* const own = a + j * lda;
-        const auto sums = [&]<int count>(Index i, T(&sum)[count]) {
+        Real<T> reciprocal = 0;
+        Index i = j;
+        const auto finish = [&]<int count>(std::integral_constant<int, count>) {
             const T* column[count];
             for (int c = 0; c < count; ++c) column[c] = a + (i + c) * lda;
-            add_products<sums_in_registers(kind_of<T>, 0), Pack<T>, true>(0, j, column, own, sum);
-        };
-        T square[1] = {};
-        sums(j, square);
-        Real<T> reciprocal;
-        if (!take_root(a[j + j * lda], real(square[0]), reciprocal)) {
-            *info = j + 1;
-            return;
-        }
-        const auto finish = [&]<int count>(Index i, std::integral_constant<int, count>) {
             T sum[count] = {};
-            sums(i, sum);
-            for (int c = 0; c < count; ++c) {
+            add_products<sums_in_registers(kind_of<T>, 0), Pack<T>, true>(0, j, column, a + j * lda, sum);
+            const bool diagonal = i == j;
+            if (diagonal && !take_root(a[j + j * lda], real(sum[0]), reciprocal)) return false;
+            for (int c = diagonal; c < count; ++c) {
                 T& x = a[j + (i + c) * lda];
                 x = reciprocal * (x - conj(sum[c]));
             }
+            i += count;
+            return true;
         };
-        Index i = j + 1;
-        for (; n - i >= 4; i += 4) finish(i, std::integral_constant<int, 4>());
-        for (; i < n; ++i) finish(i, std::integral_constant<int, 1>());
+        bool positive = true;
+        while (positive && n - i >= 6) positive = finish(std::integral_constant<int, 6>());
+        while (positive && n - i >= 2) positive = finish(std::integral_constant<int, 2>());
+        if (positive && i < n) positive = finish(std::integral_constant<int, 1>());
+        if (!positive) {
+            *info = j + 1;
+            return;
+        }
     }
 }
 

@@ -4,6 +4,7 @@
 // An element takes A(i,l) conj(B(j,l)), then B(i,l) conj(A(j,l)), for l = 1 … k. Four columns by two registers of rows
 // stay in registers for all l. Three groups of elements have orders of their own, which show in the last bits.
 #include <algorithm>
+#include <utility>
 
 #include "base/export.h"
 #include "base/option.h"
@@ -17,6 +18,49 @@ namespace zyn::lapack {
 namespace {
 
 using namespace level2;
+
+/// Real and imaginary parts of neighbouring rows, each in a register of their own: no product has to swap them.
+template <class R>
+struct Parts {
+    Lanes<R> re, im;
+
+    friend Parts operator-(Parts a, Parts b) { return {a.re - b.re, a.im - b.im}; }
+};
+
+template <class V>
+inline constexpr bool in_parts = false;
+template <class R>
+inline constexpr bool in_parts<Parts<R>> = true;
+
+template <class V, class T>
+ALWAYS_INLINE inline V load_rows(const T* from, Index i)
+{
+    if constexpr (in_parts<V>) {
+        V v = {load_at<Pack<T>>(from, i).parts, load_at<Pack<T>>(from, i + elements<Pack<T>, T>).parts};
+        deinterleave(v.re, v.im);
+        return v;
+    } else {
+        return load_at<V>(from, i);
+    }
+}
+template <class V, class T>
+ALWAYS_INLINE inline void store_rows(T* to, Index i, V v)
+{
+    if constexpr (in_parts<V>) interleave(v.re, v.im);
+    store_at(to, i, v);
+}
+
+/// conj(factor) x
+template <class V, class T>
+ALWAYS_INLINE inline V multiple(const T& factor, V x)
+{
+    if constexpr (in_parts<V>) {
+        const auto re = fill(factor.re), im = fill(factor.im);
+        return {re * x.re + im * x.im, re * x.im - im * x.re};
+    } else {
+        return product(fill_with<V>(conj(factor)), x);
+    }
+}
 
 template <class T>
 struct Update {
@@ -39,13 +83,13 @@ struct Update {
         const auto for_all = [&](auto body) ALWAYS_INLINE {
             each<columns>([&](auto q) ALWAYS_INLINE { each<registers>([&](auto r) ALWAYS_INLINE { body(q, r); }); });
         };
-        for_all([&](auto q, auto r) ALWAYS_INLINE { sum[q][r] = load_at<V>(c + (j + q) * ldc, i + r * length); });
+        for_all([&](auto q, auto r) ALWAYS_INLINE { sum[q][r] = load_rows<V>(c + (j + q) * ldc, i + r * length); });
         const auto half = [&](const T* of_row, const T* of_column) ALWAYS_INLINE {
             V row[registers];
-            each<registers>([&](auto r) ALWAYS_INLINE { row[r] = load_at<V>(of_row, i + r * length); });
+            each<registers>([&](auto r) ALWAYS_INLINE { row[r] = load_rows<V>(of_row, i + r * length); });
             each<columns>([&](auto q) ALWAYS_INLINE {
-                const V factor = fill_with<V>(conj(of_column[j + q]));
-                each<registers>([&](auto r) ALWAYS_INLINE { sum[q][r] = sum[q][r] - product(factor, row[r]); });
+                const T& factor = of_column[j + q];
+                each<registers>([&](auto r) ALWAYS_INLINE { sum[q][r] = sum[q][r] - multiple(factor, row[r]); });
             });
         };
         Index l = 0;
@@ -54,21 +98,26 @@ struct Update {
                 for (Index p = l; p < l + 4; ++p) half(a + p * lda, b + p * ldb);
                 for (Index p = l; p < l + 4; ++p) half(b + p * ldb, a + p * lda);
             }
-        for (; l < k; ++l) {
-            half(a + l * lda, b + l * ldb);
-            half(b + l * ldb, a + l * lda);
+        // One half a round: the compiler mixes the two otherwise, and has too few registers for both.
+        const T *of_row = a + l * lda, *of_column = b + l * ldb;
+        Index row_step = lda, column_step = ldb;
+        for (Index halves = 2 * (k - l); halves > 0; --halves) {
+            half(of_row, of_column);
+            if (halves % 2) of_row += row_step, of_column += column_step;
+            std::swap(of_row, of_column);
+            std::swap(row_step, column_step);
         }
-        for_all([&](auto q, auto r) ALWAYS_INLINE { store_at(c + (j + q) * ldc, i + r * length, sum[q][r]); });
+        for_all([&](auto q, auto r) ALWAYS_INLINE { store_rows(c + (j + q) * ldc, i + r * length, sum[q][r]); });
     }
 
     /// On its own: inlined into the walk over the columns it is 7 % slower.
     template <int columns, bool by_fours>
     FLATTEN __attribute__((noinline)) void subtract_rows(Index first, Index last, Index j) const
     {
-        constexpr Index length = elements<Pack<T>, T>, registers = Complex<T> ? 1 : 2;
+        using V = std::conditional_t<Complex<T>, Parts<Real<T>>, Pack<T>>;
+        constexpr Index length = elements<V, T>, registers = Complex<T> ? 1 : 2;
         Index i = first;
-        for (; last - i >= registers * length; i += registers * length)
-            subtract<columns, registers, by_fours, Pack<T>>(i, j);
+        for (; last - i >= registers * length; i += registers * length) subtract<columns, registers, by_fours, V>(i, j);
         for (; i < last; ++i) subtract<columns, 1, by_fours, T>(i, j);
     }
 
