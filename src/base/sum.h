@@ -71,4 +71,12 @@ inline int elements_to_boundary(const R* p, int boundary = 16)
     return static_cast<int>(-reinterpret_cast<std::uintptr_t>(p) % boundary / sizeof(R));
 }
 
+/// How many terms go one by one before the registers start on a 16-byte boundary: all of them where no element ever
+/// lies on one.
+template <class R>
+inline Index singles_before_boundary(const R* p)
+{
+    return reinterpret_cast<std::uintptr_t>(p) % sizeof(R) == 0 ? elements_to_boundary(p) : INT64_MAX;
+}
+
 }  // namespace zyn

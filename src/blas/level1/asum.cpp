@@ -13,7 +13,9 @@ namespace {
 template <class R>
 R sum_of_magnitudes(Index n, const R* x, Index incx)
 {
-    if (incx != 1 && incx != -1) {
+    // Doubles off their own alignment are one running sum, too.
+    const Index before = singles_before_boundary(x);
+    if ((incx != 1 && incx != -1) || (sizeof(R) == 8 && before > n)) {
         const Vector a(x, n, incx);
         R sum = 0;
         for (Index i = 0; i < n; ++i) sum += magnitude(a[i]);
@@ -25,17 +27,17 @@ R sum_of_magnitudes(Index n, const R* x, Index incx)
     const auto add_singles = [&](Index end) {
         for (; i < end; ++i) sums.add_single(magnitude(x[i]));
     };
-    add_singles(std::min<Index>(n, elements_to_boundary(x)));
+    add_singles(std::min(n, before));
     const auto add = [&](Index v, int a) { sums.sum[a] += magnitudes(x + i + v * lanes<R>); };
     const Index registers = (n - i) / lanes<R>;
-    if constexpr (sizeof(R) == 8) {
-        // Long vectors grow in two sums only. The last block of 4 takes all in the order 0, 1, 3, 2.
-        Index v = in_blocks<8>(0, registers, [&](Index v, int a) { add(v, a % 2); });
-        v = in_blocks<4>(v, registers, [&](Index v, int a) { add(v, a ^ a >> 1); });
-        i += lanes<R> * in_blocks<2, 1>(v, registers, add);
-    } else {
-        i += lanes<R> * in_blocks<4, 2, 1>(0, registers, add);
-    }
+    // Long vectors of doubles grow in two sums only.
+    Index v = in_blocks<8>(0, registers, [&](Index v, int a) ALWAYS_INLINE {
+        if (a % 4 == 0) fetch_ahead(x + i + v * lanes<R>);
+        add(v, a % (sizeof(R) == 8 ? 2 : 4));
+    });
+    // The last block of 4 takes all: doubles in the order 0, 1, 3, 2.
+    v = in_blocks<4>(v, registers, [&](Index v, int a) { add(v, sizeof(R) == 8 ? a ^ a >> 1 : a); });
+    i += lanes<R> * in_blocks<2, 1>(v, registers, add);
     add_singles(n);
     return sums.total();
 }

@@ -21,8 +21,12 @@ R dot(Index n, const R* x, Index incx, const R* y, Index incy)
     }
 
     PartialSums<R, 4> sums;
-    const int before_y = elements_to_boundary(y);
-    const bool alike = elements_to_boundary(x) == before_y;
+    // Doubles off their own alignment are dealt out like those just behind them, floats go one by one.
+    const auto singles = [](const R* p) -> Index {
+        return sizeof(R) == 8 ? elements_to_boundary(p) : singles_before_boundary(p);
+    };
+    const Index before_y = singles(y);
+    const bool alike = singles(x) == before_y;
     Index i = 0;
     const auto add_singles = [&](Index end) {
         for (; i < end; ++i) sums.add_single(x[i] * y[i]);
@@ -30,7 +34,7 @@ R dot(Index n, const R* x, Index incx, const R* y, Index incy)
     const auto add_register = [&](Index v, int a) {
         sums.sum[a] += load(x + i + v * lanes<R>) * load(y + i + v * lanes<R>);
     };
-    if (alike || sizeof(R) == 4) add_singles(std::min<Index>(n, before_y));
+    if (alike || sizeof(R) == 4) add_singles(std::min(n, before_y));
     const Index registers = (n - i) / lanes<R>;
     if (alike)
         i += lanes<R> * in_blocks<4, 2, 1>(0, registers, add_register);

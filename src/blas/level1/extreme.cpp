@@ -43,8 +43,12 @@ Index find_in_blocks(Index n, const T* x)
     Lanes<R> extreme = fill(magnitude(x[0]));
     __m128i nans = {};
     Index best = 0;
+    const bool from_memory = n * Index(sizeof(T)) > 1 << 20;
     for (Index i = 0; i < n; i += block<T>) {
         const T* start = x + std::min(i, n - block<T>);
+        if (from_memory)
+#pragma GCC unroll 4
+            for (int k = 0; k < block<T>; k += 64 / sizeof(T)) fetch_ahead(start + k);
         Lanes<R> candidates = extreme;
 #pragma GCC unroll 16
         for (int k = 0; k < block<T>; k += 2 * width) {

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "base/inline.h"
 #include "base/lanes.h"
 #include "base/scalar.h"
 
@@ -40,6 +41,15 @@ inline Lanes<Real<T>> magnitudes(const T* x)
         else
             return __builtin_shufflevector(a, b, 0, 2, 4, 6) + __builtin_shufflevector(a, b, 1, 3, 5, 7);
     }
+}
+
+/// Asks for the cache line ten kilobytes further on. A single stream reaches 90 % of the memory's speed with it and
+/// 80 % without. Twice as far is too far for the first cache. Whatever calls it must be inlined: gcc 12 drops it as a
+/// function without effect.
+template <class T>
+ALWAYS_INLINE inline void fetch_ahead(const T* x)
+{
+    __builtin_prefetch(reinterpret_cast<const char*>(x) + 10240);
 }
 
 }  // namespace zyn

@@ -29,6 +29,18 @@ void in_groups(Index n, Body&& body)
     walk<4>(n - whole, true, false, [&](auto count, Index j) { body(count, whole + j); });
 }
 
+/// Asks for the rows 12 cache lines further down, at the end of the columns for the next ones' first rows. Double
+/// precision, n = 3000: 90 % of the memory stream instead of 78. Floats of the third cache would lose 6 %.
+template <int columns, int step, class Pointers>
+ALWAYS_INLINE inline void fetch_ahead(Index i, Index m, const Pointers& a, Index lda)
+{
+    constexpr Index line = 64 / sizeof *a[0];
+    if ((i & (line - 1)) < step) {
+        const Index row = i + 12 * line, next = row < m ? row : row - m + columns * lda;
+        each<columns>([&](auto c) ALWAYS_INLINE { __builtin_prefetch(a[c] + next); });
+    }
+}
+
 /// y := y + alpha A x
 template <int wide, bool from_memory, class T>
 FLATTEN void add_columns(Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
@@ -45,7 +57,10 @@ FLATTEN void add_columns(Index m, Index n, T alpha, const T* a, Index lda, const
         });
         Index i = 0;
         for (; m - i >= elements<V, T>; i += elements<V, T>) {
-            if constexpr (from_memory) fetch_next<count, elements<V, T>>(i, column);
+            if constexpr (from_memory && Complex<T>)
+                fetch_next<count, elements<V, T>>(i, column);
+            else if constexpr (from_memory && sizeof(T) == 8)
+                fetch_ahead<count, elements<V, T>>(i, m, column, lda);
             V sum = load_at<V>(y, i);
             each<count>([&](auto c) { sum = add_product(sum, load_at<V>(column[c], i), factors[c]); });
             store_at(y, i, sum);
@@ -56,7 +71,7 @@ FLATTEN void add_columns(Index m, Index n, T alpha, const T* a, Index lda, const
 
 /// Sums of double precision grow in two lanes. A column that starts beside a 16-byte boundary puts its first row alone
 /// into the first lane, and with an odd lda every other column does: each has its own view of x.
-template <int wide>
+template <int wide, bool from_memory>
 FLATTEN void add_dots(Index m, Index n, double alpha, const double* a, Index lda, const double* x, double* y)
 {
     const Index skip[2] = {elements_to_boundary(a), elements_to_boundary(a + lda)};
@@ -70,8 +85,10 @@ FLATTEN void add_dots(Index m, Index n, double alpha, const double* a, Index lda
             column[c] = first + head;
             sum[c] = Lanes<double>{head > 0 ? *first * *x : 0, 0};
         });
-        for (Index i = 0; i < 2 * pairs; i += 2)
+        for (Index i = 0; i < 2 * pairs; i += 2) {
+            if constexpr (from_memory) fetch_ahead<count, 2>(i, m, column, lda);
             each<count>([&](auto c) { sum[c] += load(column[c] + i) * load(rows[c % 2] + i); });
+        }
         each<count>([&](auto c) {
             for (Index i = 2 * pairs; rows[c % 2] + i < x + m; ++i) sum[c][i % 2] += column[c][i] * rows[c % 2][i];
             y[j + c] = (alpha * sum[c][0] + alpha * sum[c][1]) + y[j + c];
@@ -155,7 +172,7 @@ void add_product(char trans, Index m, Index n, T alpha, const T* a, Index lda, c
     else if constexpr (sizeof(T) == 4)
         add_single_dots<12, Pack<T>>(m, n, alpha, a, lda, x, y);
     else if constexpr (!Complex<T>)
-        add_dots<wide>(m, n, alpha, a, lda, x, y);
+        add_dots<wide, from_memory>(m, n, alpha, a, lda, x, y);
     else if (trans == 'T')
         add_dots<wide, from_memory, false>(m, n, alpha, a, lda, x, y);
     else
@@ -163,9 +180,9 @@ void add_product(char trans, Index m, Index n, T alpha, const T* a, Index lda, c
 }
 
 template <class T>
-void add_product(char trans, Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
+void add_product(bool from_memory, char trans, Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
 {
-    if (m * Index(sizeof(T)) > 4096)  // long columns rarely come from the cache
+    if (from_memory)
         add_product<true>(trans, m, n, alpha, a, lda, x, y);
     else
         add_product<false>(trans, m, n, alpha, a, lda, x, y);
@@ -173,7 +190,8 @@ void add_product(char trans, Index m, Index n, T alpha, const T* a, Index lda, c
 
 /// Vectors with other increments go through buffers, in pieces of 128 columns and 1000 rows.
 template <class T>
-void add_product(char trans, Index m, Index n, T alpha, const T* a, Index lda, Vector<const T> x, Vector<T> y)
+void add_product(bool from_memory, char trans, Index m, Index n, T alpha, const T* a, Index lda, Vector<const T> x,
+                 Vector<T> y)
 {
     alignas(16) T by_column[128], by_row[1000];
     const bool plain = trans == 'N';
@@ -183,7 +201,7 @@ void add_product(char trans, Index m, Index n, T alpha, const T* a, Index lda, V
         for (Index i = 0; i < m; i += 1000) {
             const Index rows = std::min<Index>(m - i, 1000);
             for (Index r = 0; r < rows; ++r) by_row[r] = plain ? y[i + r] : x[i + r];
-            add_product(trans, rows, columns, alpha, a + i + j * lda, lda, plain ? by_column : by_row,
+            add_product(from_memory, trans, rows, columns, alpha, a + i + j * lda, lda, plain ? by_column : by_row,
                         plain ? by_row : by_column);
             if (plain)
                 for (Index r = 0; r < rows; ++r) y[i + r] = by_row[r];
@@ -240,10 +258,12 @@ void gemv(char trans, Index m, Index n, T alpha, const T* a, Index lda, const T*
             return trans == 'N' || trans == 'T' ? add_unaligned<T, false>(plain, m, n, alpha, a, lda, from, to)
                                                 : add_unaligned<T, true>(plain, m, n, alpha, a, lda, from, to);
     }
+    // Short columns do better with the narrow groups wherever they come from.
+    const bool from_memory = m * Index(sizeof(T)) > 4096 && m * n * Index(sizeof(T)) > 2'000'000;
     if (unit)
-        add_product(trans, m, n, alpha, a, lda, x, y);
+        add_product(from_memory, trans, m, n, alpha, a, lda, x, y);
     else
-        add_product(trans, m, n, alpha, a, lda, from, to);
+        add_product(from_memory, trans, m, n, alpha, a, lda, from, to);
 }
 
 template void gemv(char, Index, Index, float, const float*, Index, const float*, Index, float, float*, Index);

@@ -169,7 +169,7 @@ private:
         // The first row of each two visited takes the other's term with the diagonal's.
         const bool first = terms % 2 == (order - 1) % 2;
         const Index partner = first && terms > 0 ? 1 : 0, others = terms - partner, k = ahead ? order - others : 0;
-        const Index lead = plain ? -k & (size - 1) : elements_to_boundary(deciding + k);
+        const Index lead = plain ? -k & (size - 1) : singles_before_boundary(deciding + k);
         if (!unit) multiply_by(x[i], diagonal[i]);
         outward(x[i], x, i, 0, partner);
         if (pair)
@@ -213,7 +213,7 @@ private:
         } else if (single && op == 'T' && grouped) {
             // How the terms of other groups are dealt out depends on A's address at the group's longest row.
             const Index longest = ahead ? i + inner - 3 : i - inner + 3, k = ahead ? order - outer : 0;
-            const Index lead = outer ? elements_to_boundary(task.factor_of(longest, k)) : 0;
+            const Index lead = outer ? singles_before_boundary(task.factor_of(longest, k)) : 0;
             U sum = start(inner == 0 && (outer < 3 || lead == 0));
             outward(sum, x, i, 0, inner);
             rising(sum, x, i, outer, {2, 2, 3, lead});

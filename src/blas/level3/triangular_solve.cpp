@@ -62,23 +62,25 @@ class SmallSolve {
     const char op = task.op;
     const bool left = task.left, forward = task.forward();
 
-    // The order of sums
-    bool from_b;    // the terms are taken from b one by one; otherwise their sum is
+    // The order of sums. The terms are taken from b one by one, otherwise their sum is:
+    const bool from_b = Complex<T> ? left && !single : !left || is_double;
     bool divides;   // by the diagonal; otherwise its reciprocals multiply
     bool in_fours;  // systems are solved in fours, and the sums of those left over run differently
     Index group;    // 4 means groups of 4, then 2, then 1
     Joining joining = Joining::complete;
 
-    Factors<T> factors;           // -a(i, k)
+    Factors<T> factors;           // a(i, k), negative where the terms go to b
     T ends[largest_triangle<T>];  // the diagonal or its reciprocals
 
 public:
     explicit SmallSolve(const TriangularTask<T>& task)
-        : task(task), factors(task, [&](T x) { return -(task.op == 'C' ? conj(x) : x); })
+        : task(task), factors(task, [&](T x) {
+              const T factor = task.op == 'C' ? conj(x) : x;
+              return from_b ? -factor : factor;
+          })
     {
         const bool plain = op == 'N', conjugate = op == 'C';
         if constexpr (!Complex<T>) {
-            from_b = !left || is_double;
             divides = left && is_double;
             in_fours = left && is_double && !plain;
             if (left)
@@ -86,7 +88,7 @@ public:
             else
                 group = plain ? 1 : order;
         } else {
-            from_b = in_fours = left && !single;
+            in_fours = from_b;
             divides = from_b && conjugate;
             group = !left ? 1 : single ? 4 : conjugate && order % 2 ? 1 : 2;
             if (single) {
@@ -128,12 +130,12 @@ private:
             // Number p in the order of solution; `start` of them belong to earlier groups, from unknown k on.
             const Index i = forward ? p : order - 1 - p, start = group_of(p);
             const Index k = forward ? 0 : order - start, first_of_group = forward ? start : order - 1 - start;
-            U sum = from_b ? x[i] : U::all(-0.0);
+            U sum = from_b ? x[i] : U::all(0);
             if (start > 0)
                 add_terms(sum, factors.at(i, k), factors.step, x + k, 1, start, dealing(p, start, k, b, fours),
                           joining);
             add_terms(sum, factors.at(i, first_of_group), factors.step * step, x + first_of_group, step, p - start);
-            if (!from_b) each_part(sum, x[i], std::plus());
+            if (!from_b) each_part(sum, x[i], [](auto s, auto b) { return b - s; });
             if (!task.unit) end(sum, ends[i]);
             x[i] = sum;
         }
@@ -154,10 +156,10 @@ private:
             if (op == 'N') return {in_four ? 1 : 2, 2};
             // The group's lowest unknown decides.
             const Index last = in_four ? start + 3 : std::min(start + 1, order - 1);
-            return {4, 8, 11, elements_to_boundary(task.factor_of(forward ? start : order - 1 - last, k))};
+            return {4, 8, 11, singles_before_boundary(task.factor_of(forward ? start : order - 1 - last, k))};
         } else if constexpr (is_double) {
             if (!left || op == 'N') return {};
-            const Index lead = elements_to_boundary(b + k);
+            const Index lead = singles_before_boundary(b + k);
             if (group == 2 && fours) return {2, 2, 3, lead};
             return {group == 2 && p == start ? 2 : 4, 8, 9, lead};
         } else {

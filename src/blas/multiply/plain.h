@@ -4,7 +4,8 @@
 //     otherwise:    c(i, j) := beta c(i, j) + alpha s,    s = (0 + a(i, 0) b(0, j)) + a(i, 1) b(1, j) + ...
 //
 // A complex product is complete before it is added. A transposed A with a conjugated B goes like the first line. Where
-// the columns of A and B both lie in one piece, s takes a register of steps at a time.
+// the columns of A and B both lie in one piece, s takes a register of steps at a time, but not for few steps and many
+// rows.
 #pragma once
 
 #include <algorithm>
@@ -113,12 +114,64 @@ void dot_products(Index k, T alpha, const T* a, Index lda, const T* b, Index ldb
     });
 }
 
+constexpr Index shallow = 8;
+
+/// A transposed, and few steps: rows of op(A) are copied side by side, so that lanes work for rows. With two ways, the
+/// even steps come first in the copies, then the odd ones, and last a step that is left over.
+template <char opa, char opb, int ways, class T>
+void multiply_shallow(Index m, Index n, Index k, T alpha, const T* a, Index lda, const T* b, Index ldb, T beta, T* c,
+                      Index ldc)
+{
+    constexpr Index rows = 64, step = tile_columns * Parts<T>::count;
+    T strip[rows * shallow], sum[ways][rows * tile_columns];
+    double panel[shallow * step];
+    const Index half = ways == 2 ? k / 2 : 0;
+    const auto place = [&](Index p) { return p < 2 * half ? p / 2 + p % 2 * half : p; };
+    for (Index i = 0; i < m; i += rows) {
+        const Index height = std::min(rows, m - i);
+        for (Index r = 0; r < height; ++r)
+            for (Index p = 0; p < k; ++p) strip[r + place(p) * rows] = element<opa>(a, lda, i + r, p);
+        for (Index j = 0; j < n; j += tile_columns) {
+            const Index width = std::min<Index>(n - j, tile_columns);
+            for (Index p = 0; p < k; ++p)
+                pack_panel<opb, tile_columns>(width, 1, corner(opb, b, ldb, p, j), ldb, panel + place(p) * step);
+            with_columns(width, [&]<int columns> {
+                const auto add_steps = [&](Index first, Index count, T old, T* to) {
+                    multiply_strips<T, columns>(height, count, strip + first * rows, rows, panel + first * step, old,
+                                                to, rows);
+                };
+                if constexpr (ways == 2) {
+                    add_steps(0, half, T(), sum[0]);
+                    add_steps(half, half, T(), sum[1]);
+                    for (Index l = 0; l < columns; ++l)
+                        for (Index r = 0; r < height; ++r) sum[0][r + l * rows] += sum[1][r + l * rows];
+                    if (k % 2 == 1) add_steps(k - 1, 1, number<T>(1), sum[0]);
+                } else {
+                    add_steps(0, k, T(), sum[0]);
+                }
+                for (Index l = 0; l < columns; ++l) {
+                    const T* const s = sum[0] + l * rows;
+                    T* const to = c + i + (j + l) * ldc;
+                    if (beta == T())
+                        for (Index r = 0; r < height; ++r) to[r] = alpha * s[r];
+                    else
+                        for (Index r = 0; r < height; ++r) to[r] = beta * to[r] + alpha * s[r];
+                }
+            });
+        }
+    }
+}
+
 /// A transposed. There are two ways when B is transposed, too, and for a last complex row that has no partner.
 template <char opa, char opb, class T>
 void multiply_transposed(Index m, Index n, Index k, T alpha, const T* a, Index lda, const T* b, Index ldb, T beta, T* c,
                          Index ldc)
 {
     constexpr int ways = opa == 'T' && opb == 'T' ? 2 : 1;
+    constexpr bool rows_alike = !(opa == 'T' && (opb == 'C' || (Complex<T> && opb == 'N')));
+    if constexpr (rows_alike)
+        if (k <= shallow && m >= 8)
+            return multiply_shallow<opa, opb, ways>(m, n, std::max<Index>(k, 0), alpha, a, lda, b, ldb, beta, c, ldc);
     constexpr int last_ways = Complex<T> && opa == 'T' && opb == 'N' ? 2 : ways;
     constexpr int height = Complex<T> || ways == 2 ? 2 : 4;  // eight sums at a time don't wait for one another
     const auto columns_of = [&]<int columns>(Index j) {

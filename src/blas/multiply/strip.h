@@ -53,12 +53,15 @@ inline V times(V x, V re, [[maybe_unused]] V im)
         return x * re;
 }
 
-/// One strip: `bytes` of each of the registers.
+/// One strip: `bytes` of each of the registers. The second one starts `second` rows below the first, and may overlap
+/// it.
 template <class T, int columns, int registers, int bytes>
-ALWAYS_INLINE inline void multiply_strip(Index depth, const T* a, Index lda, const double* b, T beta, T* c, Index ldc)
+ALWAYS_INLINE inline void multiply_strip(Index depth, const T* a, Index lda, const double* b, T beta, T* c, Index ldc,
+                                         Index second = 16 / sizeof(T))
 {
     using V = Lanes<Real<T>>;
-    constexpr int parts = Parts<T>::count, size = lanes<Real<T>>;
+    constexpr int parts = Parts<T>::count;
+    const Index size = second * parts;
     const bool clear = beta == T(), keep = is_one(beta);
     V sum[columns][registers];
 #pragma GCC unroll 4
@@ -98,6 +101,16 @@ template <class T, int columns>
     constexpr int size = 16 / sizeof(T);
     for (; m >= 2 * size; m -= 2 * size, a += 2 * size, c += 2 * size)
         multiply_strip<T, columns, 2, 16>(depth, a, lda, b, beta, c, ldc);
+    if constexpr (size > 1)
+        if (m > size) {
+            multiply_strip<T, columns, 2, 16>(depth, a, lda, b, beta, c, ldc, m - size);
+            return;
+        }
+    if constexpr (size > 2)
+        if (m == 3) {
+            multiply_strip<T, columns, 2, 2 * sizeof(T)>(depth, a, lda, b, beta, c, ldc, 1);
+            return;
+        }
     const auto rest = [&]<int rows> {
         if (m < rows) return;
         multiply_strip<T, columns, 1, rows * sizeof(T)>(depth, a, lda, b, beta, c, ldc);

@@ -1,5 +1,22 @@
 // A batch of transforms of any number of dimensions on the calling thread, as a committed descriptor describes them.
 // Data begin at the descriptor's offsets; of split complex data both sides are arrays of two pointers.
+//
+// Which lines are transformed, pass by pass, and where their results lie. Rows run along dimension 0, columns along
+// dimension 1, and half spectra have n/2 + 1 columns. In place, `out` is `in`.
+//
+//   data                       rank    passes
+//   complex                    any     rows: in -> out; columns, then each later dimension: within out
+//   split complex              1       rows: in -> out
+//   real -> half spectra       1 to 3  rows: in -> out; columns, then dimension 2: within out
+//     packed                   1, 2    the same; columns of real numbers become packed half spectra themselves
+//   half spectra -> real       1       rows: in -> out
+//                              2       columns: in -> out, as packed rows; rows: within out
+//                              3       dimension 2: in -> a buffer, in place within out; then each plane as for rank 2
+//     packed                   1, 2    as for complex half spectra
+//
+// Packed rows between two passes are in the order of read_order(): native where a row of `out` has room for n numbers
+// only. Complex half spectra in place that don't overlay the real rows (see overlay()) take the same passes into a
+// buffer, which is then copied.
 #pragma once
 
 #include "base/scalar.h"

@@ -1,5 +1,6 @@
 // Dot products, sums of magnitudes and norms: their values, and the order of their additions.
 #include <cmath>
+#include <cstring>
 #include <string_view>
 #include <vector>
 
@@ -150,6 +151,39 @@ TEST(OrderOfAdditions, IsLaidDownForRealVectors)
         {{1, 1, "000 0123456789abcdef 0123456789abcdef 01234567 0123 000"}, {1, 2, "00 0123 0000000000"}},
         {{2, 0, "00 0123456789abcdef 0123456789abcdef 01234567 0123 000"}});
 }
+
+#ifndef __SANITIZE_ADDRESS__  // which refuse such addresses
+/// Callers who read packed records have numbers off their own alignment.
+template <class R>
+void check_off_alignment()
+{
+    alignas(16) char x[257 * sizeof(R)], y[257 * sizeof(R)];
+    const auto p = fractions<R>(1), q = fractions<R>(2);
+    auto* a = reinterpret_cast<R*>(x + sizeof(R) / 2);
+    auto* b = reinterpret_cast<R*>(y + sizeof(R) / 2);
+    std::memcpy(static_cast<void*>(a), p.data(), 256 * sizeof(R));
+    std::memcpy(static_cast<void*>(b), q.data(), 256 * sizeof(R));
+    const int64_t n = 101;
+    R upwards = 0, downwards = 0, products = 0;
+    for (int i = 0; i < n; ++i) {
+        upwards += std::fabs(p[i]);
+        downwards += std::fabs(p[n - 1 - i]);
+        products += p[i] * q[i];
+    }
+    const int64_t back = -1;
+    EXPECT_EQ(Routines<R>::asum(&n, a, &one), upwards);
+    EXPECT_EQ(Routines<R>::asum(&n, a, &back), sizeof(R) == 8 ? downwards : upwards);
+    if (sizeof(R) == 4) {
+        EXPECT_EQ(Routines<R>::dot(false, n, a, 1, b, 1), products);
+    }
+}
+
+TEST(OrderOfAdditions, IsOneRunningSumOffTheNumbersOwnAlignment)
+{
+    check_off_alignment<float>();
+    check_off_alignment<double>();
+}
+#endif
 
 /// The products of both parts of x and y grow in classes of their own.
 template <class T>

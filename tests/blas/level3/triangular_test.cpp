@@ -1,5 +1,6 @@
 // Triangular solves and multiplies: every option against the formula, and the orders of their sums.
 #include <cctype>
+#include <cmath>
 #include <functional>
 
 #include "blas/level3/matrix.h"
@@ -203,6 +204,15 @@ TEST(TriangularOrder, IsAsLaidDown)
                 check_order<zyn_z>(o);
                 break;
         }
+}
+
+TEST(TriangularSolve, KeepsNegativeZeros)
+{
+    const int64_t one = 1, two = 2;
+    const float a[] = {1, 0, 1, 1}, alpha = 1;
+    float b[] = {-0.0f, -0.0f};
+    zyn_blas_xstrsm("L", "U", "N", "U", &two, &one, &alpha, a, &two, b, &two);
+    EXPECT_TRUE(std::signbit(b[0]) && std::signbit(b[1]));
 }
 
 /// 1 / a must not fail where |a|² leaves the range.

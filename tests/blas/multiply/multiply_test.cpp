@@ -144,35 +144,37 @@ TYPED_TEST(Products, WithAShortSideAddInTheirOwnOrder)
 {
     using T = TypeParam;
     const auto fraction = [&] { return this->fraction(); };
-    const Index m = 3, n = 2, k = 71;
+    const Index n = 2;
     const T alpha = number<T>(0.3, 0.1), beta = number<T>(0.7, 0.2);
-    for (char opa : {'N', 'T', 'C'})
-        for (char opb : {'N', 'T', 'C'}) {
-            const Operand<T> a(opa, m, k, fraction), b(opb, k, n, fraction);
-            Operand<T> c('N', m, n, fraction);
-            const std::vector<T> old(c.data.begin(), c.data.end());
-            multiply(opa, opb, m, n, k, alpha, a.data.data(), a.ld, b.data.data(), b.ld, beta, c.data.data(), c.ld);
-            for (Index j = 0; j < n; ++j)
-                for (Index i = 0; i < m; ++i) {
-                    T expected = beta * old[i + j * c.ld];
-                    if (opa == 'N' || (Complex<T> && opa == 'T' && opb == 'C')) {
-                        for (Index p = 0; p < k; ++p) expected += a(i, p) * (alpha * b(p, j));
-                    } else {
-                        const bool two_sums =
-                            Complex<T> ? opa == 'T' && (opb == 'T' || (opb == 'N' && i == m - 1)) : opb != 'N';
-                        T sum[2] = {};
-                        for (Index p = 0; p < k - 1; ++p) sum[two_sums ? p % 2 : 0] += a(i, p) * b(p, j);
-                        if (two_sums) sum[0] += sum[1];
-                        expected += alpha * (sum[0] + a(i, k - 1) * b(k - 1, j));
+    for (const auto& [m, k] : {std::pair<Index, Index>{3, 71}, {71, 7}})
+        for (char opa : {'N', 'T', 'C'})
+            for (char opb : {'N', 'T', 'C'}) {
+                const Operand<T> a(opa, m, k, fraction), b(opb, k, n, fraction);
+                Operand<T> c('N', m, n, fraction);
+                const std::vector<T> old(c.data.begin(), c.data.end());
+                multiply(opa, opb, m, n, k, alpha, a.data.data(), a.ld, b.data.data(), b.ld, beta, c.data.data(), c.ld);
+                for (Index j = 0; j < n; ++j)
+                    for (Index i = 0; i < m; ++i) {
+                        T expected = beta * old[i + j * c.ld];
+                        if (opa == 'N' || (Complex<T> && opa == 'T' && opb == 'C')) {
+                            for (Index p = 0; p < k; ++p) expected += a(i, p) * (alpha * b(p, j));
+                        } else {
+                            const bool two_sums =
+                                Complex<T> ? opa == 'T' && (opb == 'T' || (opb == 'N' && i == m - 1)) : opb != 'N';
+                            T sum[2] = {};
+                            for (Index p = 0; p < k - 1; ++p) sum[two_sums ? p % 2 : 0] += a(i, p) * b(p, j);
+                            if (two_sums) sum[0] += sum[1];
+                            expected += alpha * (sum[0] + a(i, k - 1) * b(k - 1, j));
+                        }
+                        if (!std::is_same_v<T, zyn_z> && opa != 'N' && opb == 'N' &&
+                            (Complex<T> || k > 8)) {  // in vectors: any order
+                            ASSERT_NEAR(real(c(i, j)), real(expected), 1e-5);
+                            ASSERT_NEAR(imag(c(i, j)), imag(expected), 1e-5);
+                        } else {
+                            ASSERT_EQ(c(i, j), expected) << opa << opb << ": " << i << " " << j;
+                        }
                     }
-                    if (!std::is_same_v<T, zyn_z> && opa != 'N' && opb == 'N') {  // in vectors: any order
-                        ASSERT_NEAR(real(c(i, j)), real(expected), 1e-5);
-                        ASSERT_NEAR(imag(c(i, j)), imag(expected), 1e-5);
-                    } else {
-                        ASSERT_EQ(c(i, j), expected) << opa << opb << ": " << i << " " << j;
-                    }
-                }
-        }
+            }
 }
 
 TYPED_TEST(Products, ReadNothingThatAlphaAndBetaDropOut)
