@@ -18,8 +18,9 @@ using Values = std::array<V, n>;
 
 /// What kinds of data and precisions do in an order of their own.
 struct Order {
-    bool x0_first = false;     // x[0] starts the sums of an odd length; otherwise it ends them
-    bool small_steps = false;  // 8 = 2·4 and 16 = 4·4; otherwise with the fewest multiplications
+    bool x0_first = false;        // x[0] starts the sums of an odd length; otherwise it ends them
+    bool small_steps = false;     // 8 = 2·4 and 16 = 4·4; otherwise with the fewest multiplications
+    bool negative_sines = false;  // odd_sums gives -e; where all d are zero, the sign of a zero tells
 };
 
 /// From get(j) to put(k, value), both on one memory if need be: all values are taken before the first result is given.
@@ -32,15 +33,16 @@ template <int n, Order order, class V, class Put>
 inline void odd_sums(V x0, const V* s, const V* d, Put put)
 {
     constexpr auto& w = angles<n, Scalar<V>>;
+    const auto sine = [](int i) { return order.negative_sines ? -w[i].sin : w[i].sin; };
 #pragma GCC unroll 8
     for (int k = 0; k <= n / 2; ++k) {
         V c = k ? w[k].cos * s[1] : s[1];
-        V e = w[k].sin * d[1];
+        V e = sine(k) * d[1];
         if (order.x0_first) c = x0 + c;
 #pragma GCC unroll 8
         for (int j = 2; j <= n / 2; ++j) {
             c = c + (k ? w[j * k % n].cos * s[j] : s[j]);
-            e = e + w[j * k % n].sin * d[j];
+            e = e + sine(j * k % n) * d[j];
         }
         if (!order.x0_first) c = c + x0;
         put(k, c, e);

@@ -112,10 +112,12 @@ inline HalfSpectrum<T, n> odd_real_transform(const Values<T, n>& x)
 #pragma GCC unroll 8
     for (int j = 1; j <= n / 2; ++j) {
         s[j] = x[j] + x[n - j];
-        d[j] = x[n - j] - x[j];
+        d[j] = x[j] - x[n - j];
     }
     HalfSpectrum<T, n> y;
-    odd_sums<n, real_order>(x[0], s, d, [&y](int k, T re, T im) { y[k] = {re, im}; });
+    odd_sums<n, Order{.x0_first = true, .negative_sines = true}>(x[0], s, d, [&y](int k, T re, T im) {
+        y[k] = {re, im};
+    });
     return y;
 }
 

@@ -125,4 +125,17 @@ TEST(Codelets, KeepTheirConstants)
     EXPECT_EQ(of_ones(0.0f, 7), (std::vector<float>{7, 0x1p-23f, 0, 0, 0, 0x1p-25f, 0}));
 }
 
+/// Numbers that read the same both ways have no imaginary parts: these are sums of -sin · 0.
+TEST(Codelets, GiveZerosTheSignOfTheirSums)
+{
+    for (const int n : {3, 5, 7, 11, 13}) {
+        std::vector<double> x(n, 1);
+        real_codelet<double>(n, Direction::forward, false)(x.data(), x.data(), 0);
+        for (int k = 1; k <= n / 2; ++k) {
+            EXPECT_EQ(x[2 * k], 0) << n << " " << k;
+            EXPECT_EQ(std::signbit(x[2 * k]), k == 1) << n << " " << k;
+        }
+    }
+}
+
 }  // namespace
