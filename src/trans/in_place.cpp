@@ -110,6 +110,10 @@ void follow_cycles(Index rows, Index columns, T alpha, T* ab, Index lda, Index l
         }
 }
 
+/// Columns that move together: a cache line.
+template <class T>
+constexpr Index strip = 64 / sizeof(T);
+
 /// The transposition of m rows of n >= m elements without gaps, or its inverse. With c = gcd(m, n), element (r, q) goes
 /// to (i, j), where i n + j = q m + r, in three steps:
 ///   1. up by q c / n rows within its column, so that no two elements of a row have the same j,
@@ -119,8 +123,6 @@ void follow_cycles(Index rows, Index columns, T alpha, T* ab, Index lda, Index l
 template <bool inverse, bool conjugated, class T>
 class Permutation {
 public:
-    static constexpr Index strip = 64 / sizeof(T);  // columns that move together: a cache line
-
     Permutation(Index m, Index n, T* ab, T* room) : m(m), n(n), c(std::gcd(m, n)), ab(ab), room(room) {}
 
     void apply(T alpha) const
@@ -141,20 +143,20 @@ private:
     template <class OfRow, class OfColumn>
     void within_columns(OfRow of_row, OfColumn of_column) const
     {
-        for (Index j = 0; j < n; j += strip) {
-            const Index width = std::min(strip, n - j);
-            Index shift[strip];
+        for (Index j = 0; j < n; j += strip<T>) {
+            const Index width = std::min(strip<T>, n - j);
+            Index shift[strip<T>];
             for (Index l = 0; l < width; ++l) shift[l] = of_column(j + l);
             const auto other = [&](Index start, Index l) -> T& {
                 const Index row = start + shift[l];
-                return room[(row < m ? row : row - m) * strip + l];
+                return room[(row < m ? row : row - m) * strip<T> + l];
             };
             if constexpr (inverse) {
                 for (Index i = 0; i < m; ++i)
                     for (Index l = 0, start = of_row(i); l < width; ++l) other(start, l) = ab[i * n + j + l];
-                for (Index i = 0; i < m; ++i) std::copy_n(room + i * strip, width, ab + i * n + j);
+                for (Index i = 0; i < m; ++i) std::copy_n(room + i * strip<T>, width, ab + i * n + j);
             } else {
-                for (Index i = 0; i < m; ++i) std::copy_n(ab + i * n + j, width, room + i * strip);
+                for (Index i = 0; i < m; ++i) std::copy_n(ab + i * n + j, width, room + i * strip<T>);
                 for (Index i = 0; i < m; ++i)
                     for (Index l = 0, start = of_row(i); l < width; ++l) ab[i * n + j + l] = other(start, l);
             }
@@ -187,7 +189,7 @@ template <bool conjugated, class T>
 bool permute(Index rows, Index columns, T alpha, T* ab)
 {
     const auto [m, n] = std::minmax({rows, columns});
-    const WorkBuffer room(std::max(n, m * Index(64 / sizeof(T))) * sizeof(T));
+    const WorkBuffer room(std::max(n, m * strip<T>) * sizeof(T));
     if (!room) return false;
     T* const elements = static_cast<T*>(room.get());
     if (rows <= columns)
