@@ -6,7 +6,7 @@
 // The sanitizers add checks to every copy of the code: with them nothing is forced, which halves their compile time.
 #pragma once
 
-#ifdef __SANITIZE_ADDRESS__
+#if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
 #define ALWAYS_INLINE
 #define FLATTEN
 #else

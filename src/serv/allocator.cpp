@@ -35,9 +35,9 @@ Allocator choose()
 
 }  // namespace
 
-const Allocator& allocator()
+Allocator& allocator()
 {
-    static const Allocator chosen = choose();
+    static Allocator chosen = choose();
     return chosen;
 }
 

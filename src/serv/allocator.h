@@ -12,7 +12,7 @@ struct Allocator {
     void (*free)(void* block);
 };
 
-/// Chosen by the first call, then the same for the life of the process.
-const Allocator& allocator();
+/// Chosen by the first call, then the same for the life of the process. Only tests put other routines in.
+Allocator& allocator();
 
 }  // namespace zyn

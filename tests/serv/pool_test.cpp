@@ -5,6 +5,7 @@
 #include <thread>
 #include <vector>
 
+#include "serv/allocator.h"
 #include "zyn/serv.h"
 
 namespace {
@@ -92,6 +93,17 @@ TEST_F(Pool, TakesBuffersBackFromOtherThreads)
     void* buffer = zyn_serv_allocate(1000, 64);
     std::thread([=] { zyn_serv_deallocate(buffer); }).join();
     EXPECT_EQ(zyn_serv_allocate(1000, 64), buffer);
+    give_back_all({buffer});
+}
+
+TEST_F(Pool, KeepsNothingOfARefusedRequest)
+{
+    const zyn::Allocator standard = zyn::allocator();
+    zyn::allocator().malloc = [](std::size_t) -> void* { return nullptr; };
+    for (int i = 0; i < 6; ++i) EXPECT_EQ(zyn_serv_allocate(1000, 64), nullptr);
+    zyn::allocator() = standard;
+    void* buffer = zyn_serv_allocate(1000, 64);
+    EXPECT_EQ(held().bytes, 1064);
     give_back_all({buffer});
 }
 

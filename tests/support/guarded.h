@@ -2,6 +2,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <sanitizer/asan_interface.h>
 
 #include <algorithm>
 #include <cstddef>
@@ -11,7 +12,8 @@
 
 namespace testing_support {
 
-/// A test's array: nothing outside it may be written. The destructor looks.
+/// A test's array: nothing outside it may be written. The destructor looks. Nor may anything there be read, which the
+/// address sanitizer tells.
 template <class T>
 class Guarded {
 public:
@@ -23,6 +25,8 @@ public:
         const auto start = reinterpret_cast<std::uintptr_t>(memory.data() + margin);
         first = reinterpret_cast<T*>((start + 63) / 64 * 64) + offset;
         std::fill_n(first, this->count, T());
+        ASAN_POISON_MEMORY_REGION(memory.data(), memory.size());
+        ASAN_UNPOISON_MEMORY_REGION(first, this->count * sizeof(T));
     }
     Guarded(const Guarded&) = delete;
     Guarded& operator=(const Guarded&) = delete;
@@ -38,6 +42,7 @@ public:
 
     bool intact() const
     {
+        ASAN_UNPOISON_MEMORY_REGION(memory.data(), memory.size());
         const auto* from = reinterpret_cast<const unsigned char*>(first);
         const auto untouched = [](unsigned char byte) { return byte == guard; };
         return std::all_of(memory.data(), from, untouched) &&
