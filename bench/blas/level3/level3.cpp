@@ -58,19 +58,53 @@ void run(char kind, Gemm gemm, Symm symm, Syrk syrk, Syr2k syr2k, Triangular<T> 
     }
 }
 
-/// Complex products by way of `products` real ones.
+/// Triangles with few systems, updates with few steps.
+template <class T, class Syrk>
+void run_thin(char kind, Syrk syrk, Triangular<T> trmm, Triangular<T> trsm)
+{
+    if (!std::strchr(kinds, kind)) return;
+    const int64_t ld = 403;
+    T one{};
+    reinterpret_cast<zyn::Real<T>&>(one) = 1;
+    std::vector<T> a(ld * ld), b(ld * ld);
+    for (int64_t i = 0; i < ld; ++i) a[i * (ld + 1)] = one;
+    const auto time = [&](const std::string& what, double steps, auto call) {
+        constexpr int parts = zyn::Parts<T>::count * zyn::Parts<T>::count;
+        bench::compare(kind + what, bench::multiply_adds<zyn::Real<T>>(steps * parts), call);
+    };
+    for (const auto& [name, routine] : {std::pair{"trmm", trmm}, {"trsm", trsm}})
+        for (const char* options : {"LUN", "LUT", "RUN"})
+            for (const int64_t order : {4, 64, 300})
+                for (const int64_t systems : {1, 2, 8}) {
+                    if (!std::strstr(routines, name)) continue;
+                    const auto &m = *options == 'L' ? order : systems, &n = *options == 'L' ? systems : order;
+                    time(name + (" " + std::string(options)) + " " + std::to_string(m) + " x " + std::to_string(n),
+                         1.0 * order * order * systems, [&] {
+                             routine(options, options + 1, options + 2, "N", &m, &n, &one, a.data(), &ld, b.data(),
+                                     &ld);
+                         });
+                }
+    for (const char* trans : {"N", "T"})
+        for (const int64_t n = 400; const int64_t k : {1, 4, 8})
+            if (std::strstr(routines, "syrk"))
+                time("syrk " + std::string(trans) + " 400 x " + std::to_string(k), 1.0 * n * n * k,
+                     [&] { syrk("L", trans, &n, &k, &one, a.data(), &ld, &one, b.data(), &ld); });
+}
+
+/// Complex products by way of `products` real ones, square and with few steps.
 template <class A, class T, class Multiply>
 void run_by_real_ones(const char* name, Multiply multiply, int products)
 {
     if (!std::strchr(kinds, sizeof(T) == 8 ? 'c' : 'z') || !std::strstr(routines, name)) return;
-    for (const int64_t n : {64, 256, 1000, 2000}) {
+    for (const auto& [n, k] : {std::pair<int64_t, int64_t>{400, 4}, {64, 64}, {256, 256}, {1000, 1000}, {2000, 2000}}) {
         if (n > largest) return;
-        const std::vector<A> a(n * n);
-        const std::vector<T> b(n * n, T{1, 1});
-        std::vector<T> c = b;
+        const std::vector<A> a(n * k);
+        const std::vector<T> b(n * k, T{1, 1});
+        std::vector<T> c(n * n);
         const T one = {1, 0};
-        bench::compare(name + (" " + std::to_string(n)), bench::multiply_adds<zyn::Real<T>>(2.0 * products * n * n * n),
-                       [&] { multiply("N", "N", &n, &n, &n, &one, a.data(), &n, b.data(), &n, &one, c.data(), &n); });
+        bench::compare(name + (" " + std::to_string(n)) + ", depth " + std::to_string(k),
+                       bench::multiply_adds<zyn::Real<T>>(2.0 * products * n * n * k),
+                       [&] { multiply("N", "N", &n, &n, &k, &one, a.data(), &n, b.data(), &k, &one, c.data(), &n); });
     }
 }
 
@@ -83,7 +117,8 @@ int main(int argc, char** argv)
     if (argc > 3) largest = std::atoll(argv[3]);
 #define RUN(p)                                                                                               \
     run<zyn_##p>(#p[0], zyn_blas_x##p##gemm, zyn_blas_x##p##symm, zyn_blas_x##p##syrk, zyn_blas_x##p##syr2k, \
-                 zyn_blas_x##p##trmm, zyn_blas_x##p##trsm);
+                 zyn_blas_x##p##trmm, zyn_blas_x##p##trsm);                                                  \
+    run_thin<zyn_##p>(#p[0], zyn_blas_x##p##syrk, zyn_blas_x##p##trmm, zyn_blas_x##p##trsm);
     RUN(d)
     RUN(s)
     RUN(z)

@@ -1,4 +1,5 @@
-// Products of matrices against the multiply-add limit: small, square, odd, thin and transposed ones.
+// Products of matrices against the multiply-add limit: small, square, odd, thin and transposed ones. Then how long the
+// thinnest ones take, in per cent of the same with a side, or depth, of 8.
 //
 //     bench-blas-multiply [KINDS]      KINDS: say "dz" for double and complex double
 #include <algorithm>
@@ -54,11 +55,43 @@ void run(const char* name, Gemm gemm, T one)
     }
 }
 
+template <class T, class Gemm>
+void run_thin(const char* name, Gemm gemm, T one)
+{
+    const int64_t wide = 400, ld = wide + 3;
+    const std::vector<T> a(ld * wide, one), b = a;
+    std::vector<T> c = a;
+    const T beta{};
+    for (const char* ops : {"NN", "NT", "TN", "TT", "CN", "CT"})
+        for (const char side : {'m', 'n', 'k'}) {
+            if (*ops == 'C' && zyn::Parts<T>::count == 1) continue;
+            double best[9];
+            std::fill_n(best, 9, 1.0);
+            for (int round = 0; round < 9; ++round)
+                for (int64_t thin = 8; thin > 0; --thin) {
+                    const int64_t m = side == 'm' ? thin : wide, n = side == 'n' ? thin : wide,
+                                  k = side == 'k' ? thin : wide;
+                    const auto product = [&](long) {
+                        gemm(ops, ops + 1, &m, &n, &k, &one, a.data(), &ld, b.data(), &ld, &beta, c.data(), &ld);
+                    };
+                    best[thin] = std::min(best[thin], bench::seconds(1, product));
+                }
+            std::printf("%s %s, 400, %c = 1 ... 7:", name, ops, side);
+            for (int thin = 1; thin < 8; ++thin) std::printf(" %3.0f", 100 * best[thin] / best[8]);
+            std::printf(" %%\n");
+        }
+}
+
 int main(int argc, char** argv)
 {
     const char* kinds = argc > 1 ? argv[1] : "sdcz";
-    if (std::strchr(kinds, 's')) run<float>("sgemm", zyn_blas_xsgemm, 1);
-    if (std::strchr(kinds, 'd')) run<double>("dgemm", zyn_blas_xdgemm, 1);
-    if (std::strchr(kinds, 'c')) run<zyn_c>("cgemm", zyn_blas_xcgemm, {1, 0});
-    if (std::strchr(kinds, 'z')) run<zyn_z>("zgemm", zyn_blas_xzgemm, {1, 0});
+    const auto both = [&](const char* name, auto gemm, auto one) {
+        if (!std::strchr(kinds, *name)) return;
+        run(name, gemm, one);
+        run_thin(name, gemm, one);
+    };
+    both("sgemm", zyn_blas_xsgemm, 1.f);
+    both("dgemm", zyn_blas_xdgemm, 1.0);
+    both("cgemm", zyn_blas_xcgemm, zyn_c{1, 0});
+    both("zgemm", zyn_blas_xzgemm, zyn_z{1, 0});
 }

@@ -56,6 +56,16 @@ struct TriangularTask {
     bool forward() const { return looks_ahead() != solve; }
 };
 
+/// of("LUN"), with the task's side, uplo and op. Every answer is made at compile time: looking it up in a table of
+/// texts takes a small task 20 ns.
+template <auto of, class T>
+const auto& by_options(const TriangularTask<T>& task)
+{
+    static constexpr std::array all = {of("LUN"), of("LUT"), of("LUC"), of("LLN"), of("LLT"), of("LLC"),
+                                       of("RUN"), of("RUT"), of("RUC"), of("RLN"), of("RLT"), of("RLC")};
+    return all[(task.left ? 0 : 6) + (task.stored_upper ? 0 : 3) + (task.op == 'N' ? 0 : task.op == 'T' ? 1 : 2)];
+}
+
 struct Level {
     Index block, panel;
 };

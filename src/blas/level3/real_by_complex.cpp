@@ -28,13 +28,24 @@ T element(char op, const T* x, Index ld, Index i, Index j)
     return op == 'T' ? at : T{at.re, 0 - at.im};
 }
 
+/// beta c + alpha sum, which comes in this order.
+template <class T>
+T join(T beta, T c, T alpha, T sum)
+{
+    if (beta == T()) return alpha * sum;
+    return {beta.re * c.re - beta.im * c.im + (alpha.re * sum.re - alpha.im * sum.im),
+            beta.im * c.re + beta.re * c.im + sum.re * alpha.im + sum.im * alpha.re};
+}
+
+/// With A as it is, or a conjugated B, alpha joins B, otherwise the finished sums.
+bool alpha_joins_b(char opa, char opb) { return opa == 'N' || (opb != 'N' && opb != 'T'); }
+
 template <class R, class T = ComplexOf<R>>
 void multiply_plain(char opa, char opb, Index m, Index n, Index k, T alpha, const R* a, Index lda, const T* b,
                     Index ldb, T beta, T* c, Index ldc)
 {
-    const bool by_columns = opa == 'N' || (opb != 'N' && opb != 'T');
     for (Index j = 0; j < n; ++j, c += ldc) {
-        if (by_columns) {
+        if (alpha_joins_b(opa, opb)) {
             if (!is_one(beta)) scale(m, beta, c);
             for (Index p = 0; p < k; ++p) {
                 const T x = alpha * element(opb, b, ldb, p, j);
@@ -44,10 +55,7 @@ void multiply_plain(char opa, char opb, Index m, Index n, Index k, T alpha, cons
             for (Index i = 0; i < m; ++i) {
                 T sum{};
                 for (Index p = 0; p < k; ++p) sum += a[p + i * lda] * element(opb, b, ldb, p, j);
-                const T product = alpha * sum, old = c[i];
-                c[i] = beta == T() ? product
-                                   : T{beta.re * old.re - beta.im * old.im + product.re,
-                                       beta.im * old.re + beta.re * old.im + sum.re * alpha.im + sum.im * alpha.re};
+                c[i] = join(beta, c[i], alpha, sum);
             }
         }
     }
@@ -93,9 +101,11 @@ void multiply_real_by_complex(char opa, char opb, Index m, Index n, Index k, T a
     if (alpha == T()) return;
 
     const Index height = std::min(m, most_rows<R>), width = std::min(n, most_columns), depth = std::min(k, most_steps);
-    const bool small = m < 8 || n < 8 || k < 8;
-    const WorkBuffer buffer(small ? 0 : 2 * (height + depth) * width * sizeof(R));
-    if (small || zyn_serv_check_ptr(buffer.get(), "rc_xgemm") != 0)
+    // Small products take the steps of the plain loops, and the loops themselves where the split parts don't.
+    const bool small = m < 8 || n < 8 || k < 8, late = small && !alpha_joins_b(opa, opb);
+    const bool plain = small && (m * n * k < 512 || (opa != 'N' && !late));
+    const WorkBuffer buffer(plain ? 0 : 2 * (height + depth) * width * sizeof(R));
+    if (plain || zyn_serv_check_ptr(buffer.get(), "rc_xgemm") != 0)
         return multiply_plain<R>(opa, opb, m, n, k, alpha, a, lda, b, ldb, number<T>(1), c, ldc);
 
     R* const c_re = static_cast<R*>(buffer.get());
@@ -107,16 +117,24 @@ void multiply_real_by_complex(char opa, char opb, Index m, Index n, Index k, T a
         for (Index i = 0, rows; i < m; i += rows) {
             rows = std::min(m - i, most_rows<R>);
             T* const block = c + i + j * ldc;
-            split(rows, columns, block, ldc, c_re, c_im, rows);
+            if (!late) split(rows, columns, block, ldc, c_re, c_im, rows);
             for (Index p = 0, steps; p < k; p += steps) {
                 steps = std::min(k - p, most_steps);
                 const R* from = a + (opa == 'N' ? i + p * lda : p + i * lda);
                 split_b(opb, steps, columns, b + (opb == 'N' ? p + j * ldb : j + p * ldb), ldb, b_re, b_im, steps,
-                        alpha);
-                multiply<R>(opa, 'N', rows, columns, steps, 1, from, lda, b_re, steps, 1, c_re, rows);
-                multiply<R>(opa, 'N', rows, columns, steps, 1, from, lda, b_im, steps, 1, c_im, rows);
+                        late ? number<T>(1) : alpha);
+                const R beta = late && p == 0 ? 0 : 1;
+                multiply<R>(opa, 'N', rows, columns, steps, 1, from, lda, b_re, steps, beta, c_re, rows);
+                multiply<R>(opa, 'N', rows, columns, steps, 1, from, lda, b_im, steps, beta, c_im, rows);
             }
-            unite(rows, columns, block, ldc, c_re, c_im, rows);
+            if (!late)
+                unite(rows, columns, block, ldc, c_re, c_im, rows);
+            else
+                for (Index l = 0; l < columns; ++l)
+                    for (Index r = 0; r < rows; ++r) {
+                        T& x = block[r + l * ldc];
+                        x = join(number<T>(1), x, alpha, {c_re[r + l * rows], c_im[r + l * rows]});
+                    }
         }
     }
 }

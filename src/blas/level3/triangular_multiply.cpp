@@ -230,8 +230,7 @@ private:
 template <class T>
 void multiply(const TriangularTask<T>& task)
 {
-    const char options[] = {task.left ? 'L' : 'R', task.stored_upper ? 'U' : 'L', task.op};
-    const Cuts cuts = cuts_of(T(), {options, 3});
+    const Cuts& cuts = by_options<[](std::string_view options) { return cuts_of(T(), options); }>(task);
     in_blocks(task, std::begin(cuts.levels), std::end(cuts.levels),
               [](const TriangularTask<T>& block) { SmallMultiply(block).run(); });
 }

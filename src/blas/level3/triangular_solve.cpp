@@ -5,6 +5,12 @@
 //
 //     Unknowns are solved in groups. Terms of earlier groups come with rising k, then those of the group itself in the
 //     order of solution. With one group for all, each unknown hears of the others as soon as they are known.
+//
+// SmallSolve does it for any number of systems side by side. One to four systems would leave most lanes idle: they have
+// quicker ways with the same bits.
+#include <algorithm>
+#include <string_view>
+
 #include "base/export.h"
 #include "base/quotient.h"
 #include "base/sum.h"
@@ -15,25 +21,51 @@
 namespace zyn {
 namespace {
 
-/// The sizes decide where sums are cut, and so the last bits of results.
-template <class T>
-std::array<Level, 3> levels(const TriangularTask<T>& task)
+enum class Groups { all, single, pairs, pairs_if_even, fours };  // an odd order has no pairs in the fourth case
+
+/// The order of sums, and so the last bits of results.
+struct Plan {
+    Level levels[3];  // where sums are cut
+    Groups groups;
+    bool from_b = true;     // the terms are taken from b one by one, otherwise their sum is
+    bool divides = false;   // by the diagonal; otherwise its reciprocals multiply
+    bool in_fours = false;  // systems are solved in fours, and the sums of those left over run differently
+    Joining joining = Joining::complete;
+};
+
+/// The options are side, uplo and op, say "LUN".
+template <class R>
+constexpr Plan plan_of(R, std::string_view options)
 {
-    const bool plain = task.op == 'N', plain_upper = plain && task.stored_upper;
-    if constexpr (std::is_same_v<T, zyn_c>) {
-        if (task.left && !plain_upper) return {{{256, 1024}, {32, 1024}}};
-        return {{{256, 1024}, {64, 1024}, {32, 1024}}};
-    } else if constexpr (std::is_same_v<T, zyn_z>) {
-        if (!task.left) return {{{32, whole}}};
-        if (plain) return {{{32, 512}, {16, 512}}};
-        return {{{64, whole}, {16, whole}}};
-    } else {
-        if (!task.left) return {{{256, 1024}, {128, 1024}, {64, 256}}};
-        const Index panel = plain_upper ? 1024 : 2048;
-        if (std::is_same_v<T, float>) return {{{256, panel}, {64, panel}}};
-        if (plain) return {{{64, 1024}, {16, 1024}}};
-        return {{{64, whole}, {32, whole}}};
+    const bool plain = options[2] == 'N';
+    if (options[0] == 'R')
+        return {.levels = {{256, 1024}, {128, 1024}, {64, 256}}, .groups = plain ? Groups::single : Groups::all};
+    if (std::is_same_v<R, float>) {
+        const Index panel = options == "LUN" ? 1024 : 2048;
+        return {.levels = {{256, panel}, {64, panel}}, .groups = Groups::fours, .from_b = false};
     }
+    if (plain) return {.levels = {{64, 1024}, {16, 1024}}, .groups = Groups::all, .divides = true};
+    return {.levels = {{64, whole}, {32, whole}}, .groups = Groups::pairs_if_even, .divides = true, .in_fours = true};
+}
+constexpr Plan plan_of(zyn_c, std::string_view options)
+{
+    Plan plan = {.levels = {{256, 1024}, {64, 1024}, {32, 1024}}, .groups = Groups::single, .from_b = false};
+    plan.joining = Joining::real_imaginary;
+    if (options[0] == 'R') return plan;
+    plan.groups = Groups::fours;
+    if (options != "LUN") plan.levels[1] = {32, 1024}, plan.levels[2] = {};
+    if (options != "LLN" && options[2] != 'C') plan.joining = Joining::imaginary_real;
+    return plan;
+}
+constexpr Plan plan_of(zyn_z, std::string_view options)
+{
+    if (options[0] == 'R') return {.levels = {{32, whole}}, .groups = Groups::single, .from_b = false};
+    if (options[2] == 'N') return {.levels = {{32, 512}, {16, 512}}, .groups = Groups::pairs, .in_fours = true};
+    const bool divides = options[2] == 'C';
+    return {.levels = {{64, whole}, {16, whole}},
+            .groups = divides ? Groups::pairs_if_even : Groups::pairs,
+            .divides = divides,
+            .in_fours = true};
 }
 
 /// num / den with squares that need more range than the type has; each part is one division.
@@ -52,61 +84,135 @@ inline zyn_z divide(zyn_z num, zyn_z den)
     return moderate(num) && moderate(den) ? divide_in<double>(num, den) : divide_in<long double>(num, den);
 }
 
+/// How many unknowns are solved together; 4 means groups of 4, then 2, then 1.
+constexpr Index group_size(Groups groups, Index order)
+{
+    switch (groups) {
+        case Groups::all:
+            return order;
+        case Groups::single:
+            return 1;
+        case Groups::pairs:
+            return 2;
+        case Groups::pairs_if_even:
+            return order % 2 ? 1 : 2;
+        default:
+            return 4;
+    }
+}
+
+/// Where the group of the unknown that is solved as number p begins.
+constexpr Index group_of(Index p, Index group, Index order)
+{
+    if (group == order) return 0;
+    return group == 4 && p < order / 4 * 4 ? p / 4 * 4 : group == 1 ? p : p / 2 * 2;
+}
+
+/// Few unknowns of few systems, one system after the other: a fifth of the time that lanes take for the smallest ones.
+/// So few terms come in the same order however they are dealt out.
+constexpr Index few = 4;
+template <class T>
+void substitute(const TriangularTask<T>& task, const Plan& plan)
+{
+    const Index order = task.order(), group = group_size(plan.groups, order), last = order - 1;
+    const Index across = task.left ? 1 : task.ldb;
+    const bool forward = task.forward();
+    const auto in_op = [&](const T* x) { return task.op == 'C' ? conj(*x) : *x; };
+    T ends[few];
+    for (Index i = 0; i < order && !task.unit; ++i) {
+        const T diagonal = in_op(task.in_a(i, i));
+        ends[i] = plan.divides ? diagonal : divide(number<T>(1), diagonal);
+    }
+    for (Index j = 0; j < task.systems(); ++j) {
+        T* const x = task.in_b(0, j);
+        for (Index p = 0; p < order; ++p) {
+            const Index i = forward ? p : last - p, start = group_of(p, group, order);
+            T& unknown = x[i * across];
+            T sum = plan.from_b ? unknown : T();
+            for (Index q = 0; q < p; ++q) {
+                const Index k = forward ? q : q < start ? order - start + q : last - q;
+                const T factor = in_op(task.factor_of(i, k)), other = x[k * across];
+                if constexpr (std::is_same_v<T, zyn_c>)
+                    if (q < start) {  // joins part by part
+                        const float one = other.im * factor.re, two = other.re * factor.im;
+                        const bool real_first = plan.joining == Joining::real_imaginary;
+                        sum.re = sum.re + other.re * factor.re - other.im * factor.im;
+                        sum.im = real_first ? sum.im + one + two : sum.im + two + one;
+                        continue;
+                    }
+                sum = plan.from_b ? sum - factor * other : sum + factor * other;
+            }
+            if (!plan.from_b) sum = unknown - sum;
+            unknown = task.unit ? sum : plan.divides ? divide(sum, ends[i]) : sum * ends[i];
+        }
+    }
+}
+
+/// Whether an unknown's terms come in the order of solution.
+constexpr bool as_solved(const Plan& plan, bool forward)
+{
+    return plan.from_b && (plan.groups == Groups::all || (plan.groups == Groups::single && forward));
+}
+
+/// One or two systems of real numbers, as_solved: each unknown goes to all that wait for it. They are lanes then, and
+/// no sum waits for itself: a third of the time for 64 unknowns.
+template <class T>
+void solve_ahead(const TriangularTask<T>& task, const Plan& plan)
+{
+    const Index order = task.order(), across = task.left ? 1 : task.ldb;
+    const bool forward = task.forward(), contiguous = task.left == (task.op == 'N');
+    T reciprocals[largest_triangle<T>];
+    for (Index i = 0; i < order && !task.unit && !plan.divides; ++i) reciprocals[i] = 1 / *task.in_a(i, i);
+    for (Index j = 0; j < task.systems(); ++j) {
+        T* const b = task.in_b(0, j);
+        T x[largest_triangle<T>];
+        for (Index i = 0; i < order; ++i) x[i] = b[i * across];
+        for (Index p = 0; p < order; ++p) {
+            const Index i = forward ? p : order - 1 - p, first = forward ? i + 1 : 0, last = forward ? order : i;
+            if (!task.unit) x[i] = plan.divides ? x[i] / *task.in_a(i, i) : x[i] * reciprocals[i];
+            const T now = x[i], *const factors = task.factor_of(0, i);
+            if (contiguous)
+                for (Index k = first; k < last; ++k) x[k] -= factors[k] * now;
+            else
+                for (Index k = first; k < last; ++k) x[k] -= factors[k * task.lda] * now;
+        }
+        for (Index i = 0; i < order; ++i) b[i * across] = x[i];
+    }
+}
+
 template <class T>
 class SmallSolve {
     static constexpr bool is_float = std::is_same_v<T, float>, is_double = std::is_same_v<T, double>,
                           single = sizeof(Real<T>) == 4;
 
     const TriangularTask<T>& task;
+    const Plan& plan;
     const Index order = task.order();
     const char op = task.op;
-    const bool left = task.left, forward = task.forward();
-
-    // The order of sums. The terms are taken from b one by one, otherwise their sum is:
-    const bool from_b = Complex<T> ? left && !single : !left || is_double;
-    bool divides;   // by the diagonal; otherwise its reciprocals multiply
-    bool in_fours;  // systems are solved in fours, and the sums of those left over run differently
-    Index group;    // 4 means groups of 4, then 2, then 1
-    Joining joining = Joining::complete;
+    const bool left = task.left, forward = task.forward(), from_b = plan.from_b;
+    const Index group = group_size(plan.groups, order);
 
     Factors<T> factors;           // a(i, k), negative where the terms go to b
     T ends[largest_triangle<T>];  // the diagonal or its reciprocals
 
 public:
-    explicit SmallSolve(const TriangularTask<T>& task)
-        : task(task), factors(task, [&](T x) {
+    SmallSolve(const TriangularTask<T>& task, const Plan& plan)
+        : task(task), plan(plan), factors(task, [&](T x) {
               const T factor = task.op == 'C' ? conj(x) : x;
               return from_b ? -factor : factor;
           })
     {
-        const bool plain = op == 'N', conjugate = op == 'C';
-        if constexpr (!Complex<T>) {
-            divides = left && is_double;
-            in_fours = left && is_double && !plain;
-            if (left)
-                group = is_float ? 4 : plain ? order : order % 2 ? 1 : 2;
-            else
-                group = plain ? 1 : order;
-        } else {
-            in_fours = from_b;
-            divides = from_b && conjugate;
-            group = !left ? 1 : single ? 4 : conjugate && order % 2 ? 1 : 2;
-            if (single) {
-                const bool imaginary_first = left && !conjugate && !(plain && !task.stored_upper);
-                joining = imaginary_first ? Joining::imaginary_real : Joining::real_imaginary;
-            }
-        }
         if (task.unit) return;
         for (Index i = 0; i < order; ++i) {
-            const T x = *task.in_a(i, i), diagonal = conjugate ? conj(x) : x;
-            ends[i] = divides ? diagonal : divide(number<T>(1), diagonal);
+            const T x = *task.in_a(i, i), diagonal = op == 'C' ? conj(x) : x;
+            ends[i] = plan.divides ? diagonal : divide(number<T>(1), diagonal);
         }
     }
 
     void run() const
     {
         const Index systems = task.systems();
-        if (!in_fours) return solve(0, 1, systems, true);
+        if (!plan.in_fours) return solve(0, 1, systems, true);
         const Index fours = is_double && group == 1 ? 0 : systems / 4 * 4;
         solve(0, 1, fours, true);
         // Where a column's address matters, it is alike for every other column.
@@ -118,6 +224,11 @@ public:
 private:
     void solve(Index first, Index step, Index count, bool fours) const
     {
+        if constexpr (!Complex<T>)
+            if (left && op != 'N' && count <= 3) {
+                for (Index j = 0; j < count; ++j) solve_alone(task.in_b(0, first + j * step));
+                return;
+            }
         side_by_side(task, first, step, count, [&](auto* x, const T* b) { solve(x, b, fours); });
     }
 
@@ -128,12 +239,12 @@ private:
         const Index step = forward ? 1 : -1;
         for (Index p = 0; p < order; ++p) {
             // Number p in the order of solution; `start` of them belong to earlier groups, from unknown k on.
-            const Index i = forward ? p : order - 1 - p, start = group_of(p);
+            const Index i = forward ? p : order - 1 - p, start = group_of(p, group, order);
             const Index k = forward ? 0 : order - start, first_of_group = forward ? start : order - 1 - start;
             U sum = from_b ? x[i] : U::all(0);
             if (start > 0)
                 add_terms(sum, factors.at(i, k), factors.step, x + k, 1, start, dealing(p, start, k, b, fours),
-                          joining);
+                          plan.joining);
             add_terms(sum, factors.at(i, first_of_group), factors.step * step, x + first_of_group, step, p - start);
             if (!from_b) each_part(sum, x[i], [](auto s, auto b) { return b - s; });
             if (!task.unit) end(sum, ends[i]);
@@ -141,10 +252,42 @@ private:
         }
     }
 
-    Index group_of(Index p) const
+    /// A real column of B where the factors of an unknown lie side by side: lanes work for the chains of its sum. A
+    /// register of systems takes three times as long.
+    void solve_alone(T* x) const
     {
-        if (group == order) return 0;
-        return group == 4 && p < order / 4 * 4 ? p / 4 * 4 : group == 1 ? p : p / 2 * 2;
+        for (Index p = 0; p < order; ++p) {
+            const Index i = forward ? p : order - 1 - p, start = group_of(p, group, order);
+            const Index k = forward ? 0 : order - start;
+            T sum = from_b ? x[i] : 0;
+            if (start > 0) sum = add_lanes(sum, factors.at(i, k), x + k, start, dealing(p, start, k, x, false));
+            for (Index q = start; q < p; ++q) {
+                const Index other = forward ? q : order - 1 - q;
+                sum += *factors.at(i, other) * x[other];
+            }
+            if (!from_b) sum = x[i] - sum;
+            x[i] = task.unit ? sum : plan.divides ? sum / ends[i] : sum * ends[i];
+        }
+    }
+    /// sum + f(0) x(0) + ... with two or more chains, as add_dealt would do it.
+    static T add_lanes(T sum, const T* f, const T* x, Index count, const Dealing& dealing)
+    {
+        constexpr int size = lanes<Real<T>>;
+        Index k = 0;
+        const auto add_singles = [&](Index end) {
+            for (; k < end; ++k) sum += f[k] * x[k];
+        };
+        if (count >= dealing.least) add_singles(std::min(dealing.lead, count));
+        if (const Index last = k + (count - k) / dealing.step * dealing.step; count >= dealing.least && k < last) {
+            Lanes<T> some{sum}, others{};
+            for (; k < last; k += dealing.chains) {
+                some += load(f + k) * load(x + k);
+                if (dealing.chains > size) others += load(f + k + size) * load(x + k + size);
+            }
+            sum = total(dealing.chains > size ? some + others : some);
+        }
+        add_singles(count);
+        return sum;
     }
 
     /// How the terms of earlier groups are dealt out. `b` is the first system's column or row.
@@ -163,14 +306,14 @@ private:
             if (group == 2 && fours) return {2, 2, 3, lead};
             return {group == 2 && p == start ? 2 : 4, 8, 9, lead};
         } else {
-            return {in_fours && op != 'C' && !fours && order % 2 && p == order - 1 ? 2 : 1, 2};
+            return {plan.in_fours && op != 'C' && !fours && order % 2 && p == order - 1 ? 2 : 1, 2};
         }
     }
 
     template <int registers>
     void end(Unknown<T, registers>& sum, T diagonal) const
     {
-        if (!divides) return multiply_by(sum, diagonal);
+        if (!plan.divides) return multiply_by(sum, diagonal);
         for (int i = 0; i < sum.width; ++i)
             if constexpr (!Complex<T>)
                 sum.part[0][i] /= fill(diagonal);
@@ -192,8 +335,17 @@ void solve(TriangularTask<T> task)
     if (!late && !is_one(alpha)) scale(task.m, task.n, alpha, task.b, task.ldb);
     task.solve = true;
     task.factor = number<T>(-1);
-    const auto cuts = levels(task);
-    in_blocks(task, cuts.begin(), cuts.end(), [](const TriangularTask<T>& block) { SmallSolve(block).run(); });
+    const Plan& plan = by_options<[](std::string_view options) { return plan_of(T(), options); }>(task);
+    const auto solve_block = [&](const TriangularTask<T>& block) {
+        if (block.order() <= few && block.systems() <= few) return substitute(block, plan);
+        if constexpr (!Complex<T>)
+            if (block.systems() <= 2 && as_solved(plan, block.forward())) return solve_ahead(block, plan);
+        SmallSolve(block, plan).run();
+    };
+    if (task.order() <= few)
+        solve_block(task);
+    else
+        in_blocks(task, std::begin(plan.levels), std::end(plan.levels), solve_block);
     if (late) scale(task.m, task.n, alpha, task.b, task.ldb);
 }
 

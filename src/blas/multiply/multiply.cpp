@@ -4,7 +4,7 @@
 // time. B is read in place where the tile can do that, otherwise four columns are packed at a time.
 //
 // An element of C takes the depth in blocks: a sum from +0 over each, which joins C when it is complete. The incomplete
-// block, the last of the depth, goes first and brings beta.
+// block, the last of the depth, goes first and brings beta. With a short side or few steps thin.h takes over.
 //
 // Measured, in per cent of what the processor can do with SSE (bench/blas/multiply):
 //     rows = columns = depth      8   16   32   64  256 1000      1000, with one side 8
@@ -21,7 +21,7 @@
 #include "base/inline.h"
 #include "base/option.h"
 #include "blas/multiply/pack.h"
-#include "blas/multiply/plain.h"
+#include "blas/multiply/thin.h"
 #include "blas/multiply/tile.h"
 #include "blas/scale.h"
 #include "core/core.h"
@@ -150,14 +150,7 @@ void multiply(char transa, char transb, Index m, Index n, Index k, T alpha, cons
     }
     constexpr Index least = std::is_same_v<T, double> ? 3 : 8, least_rows = Complex<T> ? 4 : least;
     if (m < least_rows || n < least || k < least)
-        return with_letter<T>(opb, [&]<char opb> {
-            with_letter<T>(opa, [&]<char opa> {
-                if constexpr (opa == 'N')
-                    update_columns<opb>(m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);
-                else
-                    multiply_transposed<opa, opb>(m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);
-            });
-        });
+        return multiply_thin(opa, opb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);
 
     // A small packed A lies on the stack. A larger one takes a quarter of the second cache: with half as much, products
     // of 1000 rows take 1 % longer. Without a buffer the place on the stack serves for smaller blocks.

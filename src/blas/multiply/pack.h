@@ -54,7 +54,7 @@ inline void read_rows(Index depth, const R* x, Index ld, Put put)
         for (; p < depth; ++p)
 #pragma GCC unroll 2
             for (int i = 0; i < width; i += size) {
-                Lanes<R> v;
+                Lanes<R> v = {};
 #pragma GCC unroll 4
                 for (int l = 0; l < size; ++l) v[l] = x[p + (i + l) * ld];
                 put(p, i, v);

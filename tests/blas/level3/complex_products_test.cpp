@@ -1,6 +1,8 @@
 // Complex products by way of real ones.
 #include <sys/resource.h>
 
+#include <array>
+
 #include "blas/level3/matrix.h"
 #include "core/core.h"
 #include "zyn/blas_level3.h"
@@ -64,6 +66,8 @@ TYPED_TEST(ComplexProducts, FollowTheFormula)
             this->template check<T>(in_three(T()), opa, opb, 1010, 9, 130, one);
             this->template check<T>(in_three(T()), opa, opb, 9, 1010, 9, one);
             this->template check<Real<T>>(real_by_complex(T()), opa, opb, 1010, 9, 130, other);
+            for (const auto& [m, n, k] : {std::array<Index, 3>{3, 40, 130}, {40, 3, 130}, {40, 50, 3}})
+                this->template check<Real<T>>(real_by_complex(T()), opa, opb, m, n, k, other);
             this->template check<Real<T>>(plain_loops(T()), opa, opb, 5, 6, 7, other);
         }
     this->template check<Real<T>>(real_by_complex(T()), 'N', 'T', 9, 5010, 9, one);

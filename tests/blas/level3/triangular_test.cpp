@@ -1,6 +1,7 @@
 // Triangular solves and multiplies: every option against the formula, and the orders of their sums.
 #include <cctype>
 #include <cmath>
+#include <cstring>
 #include <functional>
 
 #include "blas/level3/matrix.h"
@@ -127,6 +128,7 @@ struct Order {
     Index unknown, system;
     Index a_offset, b_offset;  // in elements from a 64-byte boundary
     const char* sum;
+    int aside = 0;  // bytes by which B misses the place of its elements
 };
 
 /// The order is part of the result. With ones on the diagonal and alpha = 1 the result is the bare sum.
@@ -138,22 +140,25 @@ void check_order(const Order& o)
     const auto fraction = [&] { return number<T>(random() / 9e9 - 0.2, random() / 9e9 - 0.3); };
     const bool left = o.options[0] == 'L', solves = o.routine[0] == 's';
     const Index m = left ? o.order : o.others, n = left ? o.others : o.order, lda = o.order + 1, ldb = m + 1;
-    testing_support::Guarded<T> a(lda * o.order, o.a_offset), b(ldb * n, o.b_offset);
+    testing_support::Guarded<T> a(lda * o.order, o.a_offset), room(ldb * n + (o.aside > 0), o.b_offset);
     std::generate(a.begin(), a.end(), fraction);
-    std::generate(b.begin(), b.end(), fraction);
-    const std::vector<T> old(b.begin(), b.end());
+    std::vector<T> old(ldb * n), now = old;
+    std::generate(old.begin(), old.end(), fraction);
+    char* const b = reinterpret_cast<char*>(room.data()) + o.aside;
+    std::memcpy(b, old.data(), old.size() * sizeof(T));
     const T one = number<T>(1);
     (solves ? solve(T()) : multiply(T()))(o.options, o.options + 1, o.options + 2, "U", &m, &n, &one, a.data(), &lda,
-                                          b.data(), &ldb);
+                                          reinterpret_cast<T*>(b), &ldb);
+    std::memcpy(now.data(), b, now.size() * sizeof(T));
 
     const auto place = [&](Index k) { return left ? k + o.system * ldb : o.system + k * ldb; };
     const bool rows = left == (o.options[2] == 'N');
     const char* text = o.sum;
     const T expected = evaluate(text, old[place(o.unknown)], [&](Index k) {
-        return a[rows ? o.unknown + k * lda : k + o.unknown * lda] * (solves ? b[place(k)] : old[place(k)]);
+        return a[rows ? o.unknown + k * lda : k + o.unknown * lda] * (solves ? now[place(k)] : old[place(k)]);
     });
-    EXPECT_EQ(real(b[place(o.unknown)]), real(expected));
-    EXPECT_EQ(imag(b[place(o.unknown)]), imag(expected));
+    EXPECT_EQ(real(now[place(o.unknown)]), real(expected));
+    EXPECT_EQ(imag(now[place(o.unknown)]), imag(expected));
 }
 
 TEST(TriangularOrder, IsAsLaidDown)
@@ -163,11 +168,17 @@ TEST(TriangularOrder, IsAsLaidDown)
         {'d', "solve", "LUN", 4, 1, 0, 0, 0, 0, "b-3-2-1"},
         {'d', "solve", "RLN", 4, 1, 0, 0, 0, 0, "b-1-2-3"},
         {'s', "solve", "RUT", 4, 1, 0, 0, 0, 0, "b-3-2-1"},
+        {'d', "solve", "LUN", 7, 1, 1, 0, 0, 0, "b-6-5-4-3-2"},
+        {'s', "solve", "RUN", 7, 1, 5, 0, 0, 0, "b-0-1-2-3-4"},
         // Pairs of unknowns; sums over two lanes that begin on a 16-byte boundary of B. Fifth column: no four
         {'d', "solve", "LUT", 6, 5, 4, 0, 0, 0, "(b-0-2)-(1+3)"},
         {'d', "solve", "LUT", 6, 5, 4, 0, 0, 1, "((b-0-1)-2)-3"},
         {'d', "solve", "LUT", 6, 5, 4, 4, 0, 0, "b-0-1-2-3"},
         {'d', "solve", "LLT", 4, 4, 0, 0, 0, 0, "b-2-3-1"},
+#ifndef __SANITIZE_ADDRESS__  // which refuses such addresses
+        {'d', "solve", "LUT", 6, 5, 4, 0, 0, 0, "b-0-1-2-3", 4},
+        {'d', "multiply", "LUT", 6, 2, 5, 0, 0, 0, "b+4+0+1+2+3", 4},
+#endif
         {'z', "solve", "LUN", 5, 5, 1, 0, 0, 0, "b-3-4-2"},
         {'z', "solve", "LUN", 5, 5, 0, 0, 0, 0, "b-1-2-3-4"},
         {'z', "solve", "LUN", 5, 5, 0, 4, 0, 0, "(b-1-3)-(2+4)"},

@@ -143,38 +143,50 @@ TYPED_TEST(Products, AddInTheLaidDownOrder)
 TYPED_TEST(Products, WithAShortSideAddInTheirOwnOrder)
 {
     using T = TypeParam;
+    constexpr bool is_double = std::is_same_v<T, double>;
     const auto fraction = [&] { return this->fraction(); };
-    const Index n = 2;
-    const T alpha = number<T>(0.3, 0.1), beta = number<T>(0.7, 0.2);
-    for (const auto& [m, k] : {std::pair<Index, Index>{3, 71}, {71, 7}})
-        for (char opa : {'N', 'T', 'C'})
-            for (char opb : {'N', 'T', 'C'}) {
-                const Operand<T> a(opa, m, k, fraction), b(opb, k, n, fraction);
-                Operand<T> c('N', m, n, fraction);
-                const std::vector<T> old(c.data.begin(), c.data.end());
-                multiply(opa, opb, m, n, k, alpha, a.data.data(), a.ld, b.data.data(), b.ld, beta, c.data.data(), c.ld);
-                for (Index j = 0; j < n; ++j)
-                    for (Index i = 0; i < m; ++i) {
-                        T expected = beta * old[i + j * c.ld];
-                        if (opa == 'N' || (Complex<T> && opa == 'T' && opb == 'C')) {
-                            for (Index p = 0; p < k; ++p) expected += a(i, p) * (alpha * b(p, j));
-                        } else {
-                            const bool two_sums =
-                                Complex<T> ? opa == 'T' && (opb == 'T' || (opb == 'N' && i == m - 1)) : opb != 'N';
-                            T sum[2] = {};
-                            for (Index p = 0; p < k - 1; ++p) sum[two_sums ? p % 2 : 0] += a(i, p) * b(p, j);
-                            if (two_sums) sum[0] += sum[1];
-                            expected += alpha * (sum[0] + a(i, k - 1) * b(k - 1, j));
-                        }
-                        if (!std::is_same_v<T, zyn_z> && opa != 'N' && opb == 'N' &&
-                            (Complex<T> || k > 8)) {  // in vectors: any order
-                            ASSERT_NEAR(real(c(i, j)), real(expected), 1e-5);
-                            ASSERT_NEAR(imag(c(i, j)), imag(expected), 1e-5);
-                        } else {
-                            ASSERT_EQ(c(i, j), expected) << opa << opb << ": " << i << " " << j;
-                        }
+    const T one = number<T>(1), some = number<T>(0.3, 0.1);
+    const struct {
+        Index m, n, k;
+    } sizes[] = {{1, 1, 1}, {2, 2, 5},   {3, 2, 71},  {71, 2, 7},  {2, 71, 70}, {1, 50, 3}, {71, 30, 2},
+                 {5, 5, 5}, {3, 12, 66}, {70, 6, 70}, {71, 20, 7}, {20, 8, 5},  {5, 1, 0},  {3, 9, 0}};
+    for (const auto [m, n, k] : sizes)
+        for (const T alpha : {one, some})
+            for (const T beta : {T(), one, some})
+                for (char opa : {'N', 'T', 'C'})
+                    for (char opb : {'N', 'T', 'C'}) {
+                        if (is_double && std::min({m, n, k}) > 2) continue;
+                        SCOPED_TRACE(std::string({opa, opb}) + " " + std::to_string(m) + " " + std::to_string(n) + " " +
+                                     std::to_string(k));
+                        const Operand<T> a(opa, m, k, fraction), b(opb, k, n, fraction);
+                        Operand<T> c('N', m, n, fraction);
+                        const std::vector<T> old(c.data.begin(), c.data.end());
+                        multiply(opa, opb, m, n, k, alpha, a.data.data(), a.ld, b.data.data(), b.ld, beta,
+                                 c.data.data(), c.ld);
+                        const bool joins_b = opa == 'N' || (Complex<T> && opa == 'T' && opb == 'C');
+                        const bool any_order = !Complex<T> && opa != 'N' && opb == 'N' && std::min(m, n) <= 2;
+                        for (Index j = 0; j < n; ++j)
+                            for (Index i = 0; i < m; ++i) {
+                                T expected = is_one(beta) && joins_b ? old[i + j * c.ld] : beta * old[i + j * c.ld];
+                                const bool last_alone = std::is_same_v<T, zyn_z> && opb == 'N' && m % 2 && i == m - 1;
+                                const bool both = Complex<T> ? opa == 'T' && opb == 'T' : !is_double && opb != 'N';
+                                T sum[2] = {};
+                                for (Index p = 0; p < k; ++p) {
+                                    if (joins_b) {
+                                        expected += a(i, p) * (alpha * b(p, j));
+                                    } else {
+                                        const bool by_turns = both || (last_alone && opa == 'T');
+                                        if (by_turns && p == k - 1 && k % 2) sum[0] += sum[1], sum[1] = T();
+                                        sum[by_turns ? p % 2 : 0] += a(i, p) * b(p, j);
+                                    }
+                                }
+                                if (!joins_b) expected += alpha * (sum[0] + sum[1]);
+                                if (any_order)
+                                    ASSERT_NEAR(real(c(i, j)), real(expected), 1e-5);
+                                else
+                                    ASSERT_EQ(c(i, j), expected) << i << " " << j;
+                            }
                     }
-            }
 }
 
 TYPED_TEST(Products, ReadNothingThatAlphaAndBetaDropOut)
