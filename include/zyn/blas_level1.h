@@ -1,5 +1,11 @@
 /* BLAS level 1: vectors x and y, and vectors of which only the elements other than zero are stored.
 
+       const double x[] = {1, 2, 3};
+       double y[] = {4, 5, 6};
+       const int64_t n = 3, step = 1;
+       const double alpha = zyn_blas_xddot(&n, x, &step, y, &step);   // 32
+       zyn_blas_xdaxpy(&n, &alpha, x, &step, y, &step);               // y := 32 x + y
+
    Everything goes by address. Element i lies at x[i * incx]; with a negative increment the address is the lowest one
    and the first element lies last. A count below 1 changes nothing and gives 0. Complex results are written to
    `result`. */
@@ -12,34 +18,17 @@
 extern "C" {
 #endif
 
+/* y := x */
 #define ZYN_COPY(p, name) \
     void zyn_blas_##name(const int64_t* n, const zyn_##p* x, const int64_t* incx, zyn_##p* y, const int64_t* incy);
-#define ZYN_SWAP(p, name) \
-    void zyn_blas_##name(const int64_t* n, zyn_##p* x, const int64_t* incx, zyn_##p* y, const int64_t* incy);
-#define ZYN_SCAL(p, factor, name) \
-    void zyn_blas_##name(const int64_t* n, const zyn_##factor* alpha, zyn_##p* x, const int64_t* incx);
-#define ZYN_AXPY(p, name)                                                                                           \
-    void zyn_blas_##name(const int64_t* n, const zyn_##p* alpha, const zyn_##p* x, const int64_t* incx, zyn_##p* y, \
-                         const int64_t* incy);
-#define ZYN_DOT(p, result, name)                                                                            \
-    zyn_##result zyn_blas_##name(const int64_t* n, const zyn_##p* x, const int64_t* incx, const zyn_##p* y, \
-                                 const int64_t* incy);
-#define ZYN_COMPLEX_DOT(p, name)                                                                       \
-    zyn_##p* zyn_blas_##name(zyn_##p* result, const int64_t* n, const zyn_##p* x, const int64_t* incx, \
-                             const zyn_##p* y, const int64_t* incy);
-#define ZYN_REDUCE(p, result, name) \
-    zyn_##result zyn_blas_##name(const int64_t* n, const zyn_##p* x, const int64_t* incx);
-#define ZYN_ROT(p, real, sine, name)                                                                         \
-    void zyn_blas_##name(const int64_t* n, zyn_##p* x, const int64_t* incx, zyn_##p* y, const int64_t* incy, \
-                         const zyn_##real* c, const zyn_##sine* s);
-
-/* y := x */
 ZYN_COPY(s, xscopy)
 ZYN_COPY(d, xdcopy)
 ZYN_COPY(c, xccopy)
 ZYN_COPY(z, xzcopy)
 
 /* x and y trade their elements */
+#define ZYN_SWAP(p, name) \
+    void zyn_blas_##name(const int64_t* n, zyn_##p* x, const int64_t* incx, zyn_##p* y, const int64_t* incy);
 ZYN_SWAP(s, xsswap)
 ZYN_SWAP(d, xdswap)
 ZYN_SWAP(c, xcswap)
@@ -49,6 +38,8 @@ ZYN_SWAP(s, sswap)
 ZYN_SWAP(d, dswap)
 
 /* x := alpha x, also for alpha = 0: an infinite element becomes a NaN. The sign of incx does not matter */
+#define ZYN_SCAL(p, factor, name) \
+    void zyn_blas_##name(const int64_t* n, const zyn_##factor* alpha, zyn_##p* x, const int64_t* incx);
 ZYN_SCAL(s, s, sscal)
 ZYN_SCAL(d, d, dscal)
 ZYN_SCAL(c, c, cscal)
@@ -57,6 +48,9 @@ ZYN_SCAL(c, s, csscal)
 ZYN_SCAL(z, d, zdscal)
 
 /* y := alpha x + y; nothing is read when alpha = 0 */
+#define ZYN_AXPY(p, name)                                                                                           \
+    void zyn_blas_##name(const int64_t* n, const zyn_##p* alpha, const zyn_##p* x, const int64_t* incx, zyn_##p* y, \
+                         const int64_t* incy);
 ZYN_AXPY(s, xsaxpy)
 ZYN_AXPY(d, xdaxpy)
 ZYN_AXPY(c, xcaxpy)
@@ -68,6 +62,9 @@ ZYN_AXPY(c, caxpy)
 ZYN_AXPY(z, zaxpy)
 
 /* x^T y; dsdot and sdsdot add up in double, sdsdot starts from sb */
+#define ZYN_DOT(p, result, name)                                                                            \
+    zyn_##result zyn_blas_##name(const int64_t* n, const zyn_##p* x, const int64_t* incx, const zyn_##p* y, \
+                                 const int64_t* incy);
 ZYN_DOT(s, s, xsdot)
 ZYN_DOT(d, d, xddot)
 ZYN_DOT(s, d, dsdot)
@@ -78,6 +75,9 @@ ZYN_DOT(s, s, sdot)
 ZYN_DOT(d, d, ddot)
 
 /* x^T y, in the routines that end in c: x^H y. They return the address of the result, which lies outside x and y */
+#define ZYN_COMPLEX_DOT(p, name)                                                                       \
+    zyn_##p* zyn_blas_##name(zyn_##p* result, const int64_t* n, const zyn_##p* x, const int64_t* incx, \
+                             const zyn_##p* y, const int64_t* incy);
 ZYN_COMPLEX_DOT(c, cdotu)
 ZYN_COMPLEX_DOT(c, xcdotc)
 ZYN_COMPLEX_DOT(z, zdotu)
@@ -86,6 +86,8 @@ ZYN_COMPLEX_DOT(z, zdotc)
 ZYN_COMPLEX_DOT(c, cdotc)
 
 /* The sum of |x_i|; a complex element counts as |re| + |im|, here and in the two groups that follow */
+#define ZYN_REDUCE(p, result, name) \
+    zyn_##result zyn_blas_##name(const int64_t* n, const zyn_##p* x, const int64_t* incx);
 ZYN_REDUCE(s, s, sasum)
 ZYN_REDUCE(d, d, dasum)
 ZYN_REDUCE(c, s, scasum)
@@ -112,6 +114,9 @@ ZYN_REDUCE(c, s, scnrm2)
 ZYN_REDUCE(z, d, dznrm2)
 
 /* x_i, y_i := c x_i + s y_i, c y_i - conj(s) x_i */
+#define ZYN_ROT(p, real, sine, name)                                                                         \
+    void zyn_blas_##name(const int64_t* n, zyn_##p* x, const int64_t* incx, zyn_##p* y, const int64_t* incy, \
+                         const zyn_##real* c, const zyn_##sine* s);
 ZYN_ROT(s, s, s, xsrot)
 ZYN_ROT(d, d, d, xdrot)
 ZYN_ROT(c, s, c, xcrot)

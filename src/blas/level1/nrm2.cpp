@@ -79,7 +79,7 @@ float norm(Index n, const T* x, Index incx)
     const Vector a(x, n, without_gaps ? 1 : incx);
     const auto add = [&](Index i, int s) { sums.sum[s] += squares(a[i]); };
     const auto* reals = reinterpret_cast<const float*>(x);
-    const int reals_before = elements_to_boundary(reals);
+    const Index reals_before = singles_before_boundary(reals);
     if (incx == 0) {
         in_blocks<1>(0, n, add);
     } else if (!without_gaps) {
@@ -87,7 +87,7 @@ float norm(Index n, const T* x, Index incx)
     } else if (reals_before % Parts<T>::count != 0) {
         in_blocks<8, 4, 1>(0, n, add);
     } else {
-        const Index first = std::min<Index>(n, reals_before / Parts<T>::count);
+        const Index first = std::min(n, reals_before / Parts<T>::count);
         in_blocks<1>(0, first, add);
         reals += first * Parts<T>::count;
         const Index left = (n - first) * Parts<T>::count;

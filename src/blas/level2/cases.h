@@ -1,6 +1,8 @@
 // The cases of a family that differ in their orders of additions, and where a table's row holds.
 #pragma once
 
+#include <span>
+
 #include "blas/level2/sweep.h"
 
 namespace zyn::level2 {
@@ -20,34 +22,35 @@ struct Case {
     constexpr bool plain() const { return op == 'N'; }
 };
 
-/// Each text lists the letters that fit; strides: '1' or 'n'.
+/// Where a row of a table holds. Each text lists the letters that fit; strides: '1' or 'n'.
 struct Where {
-    Storage storage;
     const char *kinds, *triangles, *strides, *ops = "NTC";
 
     constexpr bool holds(Case c) const
     {
         const auto lists = [](const char* letters, char wanted) { return Order(letters).has(wanted); };
-        return storage == c.storage && lists(kinds, c.kind) && lists(triangles, c.upper ? 'U' : 'L') &&
-               lists(strides, c.unit ? '1' : 'n') && lists(ops, c.op);
+        return lists(kinds, c.kind) && lists(triangles, c.upper ? 'U' : 'L') && lists(strides, c.unit ? '1' : 'n') &&
+               lists(ops, c.op);
     }
 };
 
-/// The row of a table for `columns` columns that go together; each case has one, and one for single columns.
-template <class Row, int rows>
-constexpr Row find(const Row (&table)[rows], Case c, int columns)
+// A family has a table for each storage.
+
+/// The row for `columns` columns that go together; each case has one, and one for single columns.
+template <class Row, std::size_t storages>
+constexpr Row find(const std::span<const Row> (&tables)[storages], Case c, int columns)
 {
-    for (const Row& row : table)
+    for (const Row& row : tables[static_cast<int>(c.storage)])
         if (row.columns == columns && row.where.holds(c)) return row;
     throw "the table lacks a case";
 }
 
 /// How many columns go together.
-template <class Row, int rows>
-constexpr int columns_together(const Row (&table)[rows], Case c)
+template <class Row, std::size_t storages>
+constexpr int columns_together(const std::span<const Row> (&tables)[storages], Case c)
 {
     int most = 1;
-    for (const Row& row : table)
+    for (const Row& row : tables[static_cast<int>(c.storage)])
         if (row.where.holds(c)) most = std::max(most, row.columns);
     return most;
 }

@@ -26,8 +26,7 @@ struct Band {
 
 constexpr Pass onto_pair(char kind)
 {
-    Pass pass = with_rows("y01", sums_in_registers(kind, 0));
-    pass.sums = false;
+    Pass pass = in_registers(kind, {.rows = "y01"});
     if (kind == 'c') pass.aligned = "01y", pass.tested = '1';
     return pass;
 }

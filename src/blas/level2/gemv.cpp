@@ -17,16 +17,20 @@ namespace zyn::level2 {
 
 namespace {
 
-/// Groups of `wide` columns, then of four, then single ones. Wide groups serve matrices that come from memory: the
+/// Groups of `wide` columns, then of four, then what is left. Wide groups serve matrices that come from memory: the
 /// processor needs a while to foresee where columns begin, and the vector is read less often. Double precision, n =
 /// 3000: 4 columns reach 62 % of the memory stream, 8 reach 70 %, 14 reach 91 %, 16 spill. In the cache 8 are better.
 /// Complex factors and sums fill more registers: 6 columns, and the next ones are asked for (2.2 ms instead of 2.7).
 template <int wide, class Body>
 void in_groups(Index n, Body&& body)
 {
-    const Index whole = n - n % wide;
-    for (Index j = 0; j < whole; j += wide) body(std::integral_constant<int, wide>(), j);
-    walk<4>(n - whole, true, false, [&](auto count, Index j) { body(count, whole + j); });
+    Index j = 0;
+    for (; n - j >= wide; j += wide) body(std::integral_constant<int, wide>(), j);
+    for (; n - j >= 4; j += 4) body(std::integral_constant<int, 4>(), j);
+    each<3>([&](auto i) ALWAYS_INLINE {
+        constexpr int rest = i + 1;
+        if (n - j == rest) body(std::integral_constant<int, rest>(), j);
+    });
 }
 
 /// Asks for the rows 12 cache lines further down, at the end of the columns for the next ones' first rows. Double
@@ -41,32 +45,59 @@ ALWAYS_INLINE inline void fetch_ahead(Index i, Index m, const Pointers& a, Index
     }
 }
 
+/// The halves of a complex product go one after the other. For zyn_c the one with the factor's real part comes first:
+/// that saves a shuffle for each register of A, and n = 200 takes 8.1 us instead of 9.4.
+template <class T>
+inline constexpr bool by_factor = std::is_same_v<T, zyn_c>;
+
+/// y := y + alpha A x for at most `rows` rows, which stay in registers.
+template <int rows, class T>
+FLATTEN void add_short_columns(Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
+{
+    if constexpr (rows > 0) {
+        if (m < rows) return add_short_columns<rows - 1>(m, n, alpha, a, lda, x, y);
+        T sum[rows];
+        each<rows>([&](auto r) { sum[r] = y[r]; });
+        for (Index j = 0; j < n; ++j) {
+            const T factor = alpha * x[j];
+            each<rows>([&](auto r) { sum[r] = add_product<by_factor<T>>(sum[r], a[r + j * lda], factor); });
+        }
+        each<rows>([&](auto r) { y[r] = sum[r]; });
+    }
+}
+
 /// y := y + alpha A x
 template <int wide, bool from_memory, class T>
 FLATTEN void add_columns(Index m, Index n, T alpha, const T* a, Index lda, const T* x, T* y)
 {
-    in_groups<wide>(n, [&](auto count, Index j) {
-        using V = Pack<T>;
+    using V = Pack<T>;
+    constexpr Index length = elements<V, T>;
+    if (m < length) return add_short_columns<length - 1>(m, n, alpha, a, lda, x, y);
+    // The last rows stay in a register of their own, which may share some with the one before: both compute the same.
+    V last = load_at<V>(y, m - length);
+    in_groups<wide>(n, [&](auto count, Index j) ALWAYS_INLINE {
         const T* column[count];
-        T factor[count];
-        V factors[count];
-        each<count>([&](auto c) {
+        V factor[count];
+        each<count>([&](auto c) ALWAYS_INLINE {
             column[c] = a + (j + c) * lda;
-            factor[c] = alpha * x[j + c];
-            factors[c] = fill_with<V>(factor[c]);
+            factor[c] = fill_with<V>(alpha * x[j + c]);
         });
-        Index i = 0;
-        for (; m - i >= elements<V, T>; i += elements<V, T>) {
+        const auto add_to = [&](V sum, Index i) ALWAYS_INLINE {
+            each<count>([&](auto c) ALWAYS_INLINE {
+                sum = add_product<by_factor<T>>(sum, load_at<V>(column[c], i), factor[c]);
+            });
+            return sum;
+        };
+        for (Index i = 0; i < m - length; i += length) {
             if constexpr (from_memory && Complex<T>)
-                fetch_next<count, elements<V, T>>(i, column);
+                fetch_next<count, length>(i, column);
             else if constexpr (from_memory && sizeof(T) == 8)
-                fetch_ahead<count, elements<V, T>>(i, m, column, lda);
-            V sum = load_at<V>(y, i);
-            each<count>([&](auto c) { sum = add_product(sum, load_at<V>(column[c], i), factors[c]); });
-            store_at(y, i, sum);
+                fetch_ahead<count, length>(i, m, column, lda);
+            store_at(y, i, add_to(load_at<V>(y, i), i));
         }
-        for (; i < m; ++i) each<count>([&](auto c) { y[i] = add_product(y[i], column[c][i], factor[c]); });
+        last = add_to(last, m - length);
     });
+    store_at(y, m - length, last);
 }
 
 /// Sums of double precision grow in two lanes. A column that starts beside a 16-byte boundary puts its first row alone
@@ -141,15 +172,15 @@ FLATTEN void add_dots(Index m, Index n, T alpha, const T* a, Index lda, const T*
     });
 }
 
-/// The transposed product in single precision. Sums start with the first row; every fourth column's and those of single
-/// columns grow in two registers.
+/// The transposed product in single precision. Sums start with the first row; every fourth column's and those of the
+/// last columns, fewer than four, grow in two registers.
 template <int wide, class V, class X, class Y>
 FLATTEN void add_single_dots(Index m, Index n, float alpha, const float* a, Index lda, X x, Y y)
 {
     in_groups<wide>(n, [&](auto count, Index j) {
         constexpr bool in_registers = !std::is_same_v<V, float>;
-        constexpr Pass pass = in_registers ? sums_in_registers('s', count == 1 ? 1 : 0x888)
-                              : count == 1 ? sums_by_turns
+        constexpr Pass pass = in_registers ? sums_in_registers('s', count < 4 ? ~0u : 0x888)
+                              : count < 4  ? sums_by_turns
                                            : plain_sums;
         const float* column[count];
         float sum[count];

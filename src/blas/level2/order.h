@@ -5,10 +5,7 @@
 // results. So each order is laid down as a text in a table, and the loops are written once.
 #pragma once
 
-#include <type_traits>
-#include <utility>
-
-#include "base/inline.h"
+#include "base/each.h"
 
 namespace zyn::level2 {
 
@@ -30,18 +27,7 @@ struct Order {
     constexpr Order or_else(Order other) const { return count ? *this : other; }
 };
 
-template <int... i, class Body>
-ALWAYS_INLINE inline void each_of(std::integer_sequence<int, i...>, Body&& body)
-{
-    (body(std::integral_constant<int, i>()), ...);
-}
-
-/// body(0), body(1), … with constants as arguments. An array that is indexed by them stays in registers.
-template <int count, class Body>
-ALWAYS_INLINE inline void each(Body&& body)
-{
-    each_of(std::make_integer_sequence<int, count>(), body);
-}
+using zyn::each;
 
 template <bool minus, class V>
 ALWAYS_INLINE inline V plus_or_minus(V a, V b)

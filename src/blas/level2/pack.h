@@ -55,7 +55,8 @@ ALWAYS_INLINE inline V add_product(V y, V a, V x)
     if constexpr (requires { a.parts; }) {
         if constexpr (by_x) {
             const auto b = conjugated ? subtract_add(-decltype(a.parts){}, -a.parts) : a.parts;
-            return add_product(y, x, V{b});
+            const auto im = subtract_add(-decltype(x.parts){}, imaginary_parts(x.parts));
+            return {(y.parts + real_parts(x.parts) * b) + im * swap_parts(b)};
         } else {
             const auto turned = subtract_add(-decltype(x.parts){}, swap_parts(x.parts));
             return {(y.parts + real_parts(a.parts) * x.parts) +

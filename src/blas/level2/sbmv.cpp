@@ -35,10 +35,10 @@ void add_single(Columns<const T> a, Index j, Index first, Index last, T alpha, c
 template <class T>
 struct BandOrders {
     static constexpr bool wide = sizeof(T) == 4;
-    static constexpr Pass pair =
-        with_rows("y01", wide ? Pass{.sums = true, .registers = 1} : sums_in_registers('d', 0b10));
-    static constexpr Pass single =
-        with_rows("y0", wide ? Pass{.sums = true, .registers = 2, .twofold = 1} : sums_in_registers('d', 1));
+    static constexpr Pass pair = wide ? Pass{.rows = "y01", .sums = true, .registers = 1}
+                                      : in_registers('d', {.rows = "y01", .sums = true, .twofold = 0b10});
+    static constexpr Pass single = wide ? Pass{.rows = "y0", .sums = true, .registers = 2, .twofold = 1}
+                                        : in_registers('d', {.rows = "y0", .sums = true, .twofold = 1});
     // Single precision takes some columns element by element.
     static constexpr Pass lower_pair = wide ? Pass{.rows = "y10", .sums = true} : pair;
     using Element = std::conditional_t<wide, T, Pack<T>>;

@@ -24,8 +24,10 @@ struct Pass {
     char tested = 'x';   // x or a column
     bool sums = false;
     bool minus = false;  // the terms are subtracted
-    char halves = 0;     // the halves of a complex product are added one after the other, first those with the real
-                         // part of A ('a') or of the vector ('x'); onto a row the first product is 'x', the others 'a'
+    // The halves of a complex product may be added one after the other, first that with the real part of A ('a') or of
+    // the vector ('x').
+    char halves = 0;        // onto a sum
+    Order row_halves = {};  // onto a row: a letter for each product in turn
     bool downward = false;  // from the last row to the first; only element by element
     int minimum = 0;        // fewer rows go one by one
     int registers = 0;      // for each step; 0: all rows go one by one
@@ -36,30 +38,27 @@ struct Pass {
     int next = 1;   // the next columns stand to the right (1) or to the left (-1)
 };
 
-/// Sums of one kind of number in registers, the marked columns' in two of them by turns.
+/// The steps that most passes over one kind of number take. Complex sums are never twofold.
+constexpr Pass in_registers(char kind, Pass pass)
+{
+    pass.minimum = kind == 's' ? 11 : kind == 'd' ? 9 : kind == 'c' ? 3 : 0;
+    pass.registers = kind == 's' ? 2 : kind == 'd' ? 4 : 1;
+    if (kind == 'c' || kind == 'z') pass.twofold = 0;
+    return pass;
+}
 constexpr Pass sums_in_registers(char kind, unsigned twofold)
 {
-    switch (kind) {
-        case 's':
-            return {.sums = true, .minimum = 11, .registers = 2, .twofold = twofold};
-        case 'd':
-            return {.sums = true, .minimum = 9, .registers = 4, .twofold = twofold};
-        case 'c':
-            return {.sums = true, .minimum = 3, .registers = 1};
-        default:
-            return {.sums = true, .registers = 1};
-    }
+    return in_registers(kind, {.sums = true, .twofold = twofold});
 }
 
 /// Every other row's term goes to a second sum.
-constexpr Pass sums_by_turns = {.sums = true, .minimum = 2, .registers = 2, .twofold = ~0u};
-constexpr Pass plain_sums = {.sums = true};
-
-constexpr Pass with_rows(Order rows, Pass pass)
+constexpr Pass by_turns(Pass pass)
 {
-    pass.rows = rows;
+    pass.minimum = pass.registers = 2;
+    pass.twofold = ~0u;
     return pass;
 }
+constexpr Pass plain_sums = {.sums = true}, sums_by_turns = by_turns(plain_sums);
 
 /// The letter that names a kind of number.
 template <class T>
@@ -105,12 +104,11 @@ ALWAYS_INLINE inline void step(Index i, const T* const (&a)[columns], Y y, const
         each<columns>([&](auto c) ALWAYS_INLINE {
             sum(c) = join<pass.minus, pass.halves, conjugated>(sum(c), column[c], load_at<V>(x, i + c * pass.shift));
         });
-    if constexpr (order.count > 0 && pass.halves) {
+    if constexpr (order.count > 0 && pass.row_halves.count > 0) {
         V row = load_at<V>(y, i);
         each<columns>([&](auto c) ALWAYS_INLINE {
             constexpr int next = order.terms[c + 1] - '0';
-            constexpr char halves = c == 0 ? 'x' : 'a';
-            row = join<pass.minus, halves>(row, column[next], t[next]);
+            row = join<pass.minus, pass.row_halves.terms[c]>(row, column[next], t[next]);
         });
         store_at(y, i, row);
     } else if constexpr (order.count > 0) {

@@ -4,6 +4,8 @@
 // for its column's sum; the tables tell the order in which a row receives its terms.
 #pragma once
 
+#include <array>
+
 #include "base/inline.h"
 #include "blas/level2/cases.h"
 #include "blas/level2/columns.h"
@@ -14,66 +16,66 @@ namespace zyn::level2 {
 struct Scheme {
     Where where;
     int columns;
-    Order rows;          // the terms onto a row beside the columns: 'y' itself and the columns' products
-    Order own[4];        // onto the columns' own rows, with 's' for alpha times the sum
-    unsigned twofold;    // the columns whose sums grow in two by turns
-    Order head = {};     // instead of `rows`: before the first boundary,
-    Order inside = {};   // in the steps,
-    Order aligned = {};  // in the steps where x starts them on a boundary
+    std::array<Order, 4> own;  // the columns' own rows: 'y' itself, the columns' products, 's' for alpha times the sum
+    Pass orders;               // the rows beside the columns, and the sums
 };
 
-constexpr Scheme schemes[] = {
-    {{Storage::full, "d", "U", "1"}, 4, "y2301", {"y2310s", "y231s", "y23s", "y3s"}, 0b1000, "y2310"},
-    {{Storage::full, "s", "U", "1"}, 4, "y0123", {"y1230s", "y123s", "y23s", "y3s"}, 0b1000},
-    {{Storage::full, "c", "U", "1"}, 4, "y0123", {"y1230s", "y123s", "y23s", "y3s"}, 0, "y1230", "", "0123y"},
-    {{Storage::full, "z", "U", "1"}, 4, "y3210", {"y0123s", "y123s", "y23s", "y3s"}, 0},
-    {{Storage::full, "sdcz", "U", "n"}, 4, "y3210", {"y0123s", "y123s", "y23s", "y3s"}, 0},
-    {{Storage::full, "sd", "L", "1"}, 4, "y0123", {"y0s", "y01s", "y012s", "y0123s"}, 0b1000},
-    {{Storage::full, "c", "L", "1"}, 4, "y0123", {"y0s", "y01s", "y012s", "y0123s"}, 0, "", "", "0123y"},
-    {{Storage::full, "z", "L", "1"}, 4, "y3210", {"y0s", "y10s", "y210s", "y3210s"}, 0},
-    {{Storage::full, "sd", "L", "n"}, 4, "y3210", {"y0s", "y10s", "y210s", "y3210s"}, 0},
-    {{Storage::full, "cz", "L", "n"}, 4, "y3210", {"y0s", "y01s", "y012s", "y0123s"}, 0},
-    {{Storage::full, "sd", "UL", "1n"}, 1, "y0", {"y0s"}, 1},
-    {{Storage::full, "cz", "UL", "1n"}, 1, "y0", {"y0s"}, 0},
-
-    {{Storage::band, "sd", "UL", "1n"}, 1, "y0", {"y0s"}, 1},
-    {{Storage::band, "cz", "UL", "1n"}, 1, "y0", {"y0s"}, 0},
-
-    {{Storage::packed, "d", "U", "1"}, 2, "y10", {"y10s", "y1s"}, 0b01},
-    {{Storage::packed, "s", "U", "1"}, 2, "y10", {"y01s", "y1s"}, 0},
-    {{Storage::packed, "d", "L", "1"}, 2, "y10", {"y0s", "y10s"}, 0b01},
-    {{Storage::packed, "s", "L", "1"}, 2, "y10", {"y0s", "10ys"}, 0b11, "", "y01"},
-    {{Storage::packed, "c", "U", "1"}, 4, "y0123", {"y123s0", "y1s23", "y23s", "y3s"}, 0, "y1230", "", "0123y"},
-    {{Storage::packed, "z", "U", "1"}, 4, "y3210", {"y123s0", "y1s23", "y23s", "y3s"}, 0},
-    {{Storage::packed, "z", "U", "n"}, 4, "y3210", {"y1s023", "y1s23", "y23s", "y3s"}, 0},
-    {{Storage::packed, "c", "U", "n"}, 2, "y01", {"y1s0", "y1s"}, 0},
-    {{Storage::packed, "c", "L", "1"}, 4, "y0123", {"y0s", "y10s", "y102s", "y1023s"}, 0, "y1023", "", "0123y"},
-    {{Storage::packed, "z", "L", "1"}, 4, "y0321", {"y0s", "10ys", "102ys", "1023ys"}, 0},
-    {{Storage::packed, "cz", "L", "n"}, 2, "y01", {"y0s", "10ys"}, 0},
-    {{Storage::packed, "sd", "U", "1n"}, 1, "y0", {"y0s"}, 1},
-    {{Storage::packed, "sd", "L", "n"}, 1, "y0", {"y0s"}, 1},
-    {{Storage::packed, "sd", "L", "1"}, 1, "y0", {"y0"}, 1},
-    {{Storage::packed, "cz", "U", "1n"}, 1, "y0", {"ys0"}, 0},
-    {{Storage::packed, "cz", "L", "1"}, 1, "y0", {"y0s"}, 0},
-    {{Storage::packed, "cz", "L", "n"}, 1, "y0", {"y0"}, 0},
+constexpr Scheme for_full[] = {
+    {{"d", "U", "1"}, 4, {"y2310s", "y231s", "y23s", "y3s"}, {.rows = "y2301", .head = "y2310", .twofold = 0b1000}},
+    {{"s", "U", "1"}, 4, {"y1230s", "y123s", "y23s", "y3s"}, {.rows = "y0123", .twofold = 0b1000}},
+    {{"c", "U", "1"}, 4, {"y1230s", "y123s", "y23s", "y3s"}, {.rows = "y0123", .head = "y1230", .aligned = "0123y"}},
+    {{"z", "U", "1"}, 4, {"y0123s", "y123s", "y23s", "y3s"}, {.rows = "y3210"}},
+    {{"sdcz", "U", "n"}, 4, {"y0123s", "y123s", "y23s", "y3s"}, {.rows = "y3210"}},
+    {{"sd", "L", "1"}, 4, {"y0s", "y01s", "y012s", "y0123s"}, {.rows = "y0123", .twofold = 0b1000}},
+    {{"c", "L", "1"}, 4, {"y0s", "y01s", "y012s", "y0123s"}, {.rows = "y0123", .aligned = "0123y"}},
+    {{"z", "L", "1"}, 4, {"y0s", "y10s", "y210s", "y3210s"}, {.rows = "y3210"}},
+    {{"sd", "L", "n"}, 4, {"y0s", "y10s", "y210s", "y3210s"}, {.rows = "y3210"}},
+    {{"cz", "L", "n"}, 4, {"y0s", "y01s", "y012s", "y0123s"}, {.rows = "y3210"}},
+    {{"sd", "UL", "1n"}, 1, {"y0s"}, {.rows = "y0", .twofold = 1}},
+    {{"cz", "UL", "1n"}, 1, {"y0s"}, {.rows = "y0"}},
 };
+
+constexpr Scheme for_packed[] = {
+    {{"d", "U", "1"}, 2, {"y10s", "y1s"}, {.rows = "y10", .twofold = 0b01}},
+    {{"s", "U", "1"}, 2, {"y01s", "y1s"}, {.rows = "y10"}},
+    {{"d", "L", "1"}, 2, {"y0s", "y10s"}, {.rows = "y10", .twofold = 0b01}},
+    {{"s", "L", "1"}, 2, {"y0s", "10ys"}, {.rows = "y10", .inside = "y01", .twofold = 0b11}},
+    {{"c", "U", "1"}, 4, {"y123s0", "y1s23", "y23s", "y3s"}, {.rows = "y0123", .head = "y1230", .aligned = "0123y"}},
+    {{"z", "U", "1"}, 4, {"y123s0", "y1s23", "y23s", "y3s"}, {.rows = "y3210"}},
+    {{"z", "U", "n"}, 4, {"y1s023", "y1s23", "y23s", "y3s"}, {.rows = "y3210"}},
+    {{"c", "U", "n"}, 2, {"y1s0", "y1s"}, {.rows = "y01"}},
+    {{"c", "L", "1"}, 4, {"y0s", "y10s", "y102s", "y1023s"}, {.rows = "y0123", .head = "y1023", .aligned = "0123y"}},
+    {{"z", "L", "1"}, 4, {"y0s", "10ys", "102ys", "1023ys"}, {.rows = "y0321"}},
+    {{"cz", "L", "n"}, 2, {"y0s", "10ys"}, {.rows = "y01"}},
+    {{"sd", "U", "1n"}, 1, {"y0s"}, {.rows = "y0", .twofold = 1}},
+    {{"sd", "L", "n"}, 1, {"y0s"}, {.rows = "y0", .twofold = 1}},
+    {{"sd", "L", "1"}, 1, {"y0"}, {.rows = "y0", .twofold = 1}},
+    {{"cz", "U", "1n"}, 1, {"ys0"}, {.rows = "y0"}},
+    {{"cz", "L", "1"}, 1, {"y0s"}, {.rows = "y0"}},
+    {{"cz", "L", "n"}, 1, {"y0"}, {.rows = "y0"}},
+};
+
+constexpr Scheme for_band[] = {
+    {{"sd", "UL", "1n"}, 1, {"y0s"}, {.rows = "y0", .twofold = 1}},
+    {{"cz", "UL", "1n"}, 1, {"y0s"}, {.rows = "y0"}},
+};
+
+constexpr std::span<const Scheme> schemes[] = {for_full, for_packed, for_band};
 
 constexpr bool by_element(Case c) { return (!c.unit && !c.is('z')) || (c.packed() && c.is('s') && !c.upper); }
 
 constexpr Pass pass_of(Case c, int columns)
 {
-    const Scheme scheme = find(schemes, c, columns);
-    Pass pass = !by_element(c)   ? sums_in_registers(c.kind, scheme.twofold)
-                : scheme.twofold ? sums_by_turns
-                                 : plain_sums;
+    Pass pass = find(schemes, c, columns).orders;
+    pass.sums = true;
+    if (!by_element(c))
+        pass = in_registers(c.kind, pass);
+    else if (pass.twofold != 0)
+        pass = by_turns(pass);
     if (c.packed() && c.is('s') && c.unit) {  // sums of any length use registers, those of pairs take shorter steps
         pass.minimum = 0;
         if (c.upper && columns == 2) pass.registers = 1;
     }
-    pass.rows = scheme.rows;
-    pass.head = scheme.head;
-    pass.inside = scheme.inside;
-    pass.aligned = scheme.aligned;
     return pass;
 }
 

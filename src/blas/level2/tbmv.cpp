@@ -13,9 +13,7 @@ namespace {
 
 constexpr Pass onto_pair(Case c)
 {
-    Pass pass = sums_in_registers(c.kind, 0);
-    pass.sums = false;
-    pass.rows = "y01";
+    Pass pass = in_registers(c.kind, {.rows = "y01"});
     if (c.is('c') && c.upper) pass.aligned = "01y", pass.tested = '1';
     return pass;
 }
@@ -55,7 +53,7 @@ FLATTEN void spread_columns(const TriangularBand<T>& band, Index j, X x)
     const Index first = band.first(c.upper, j, count), last = band.last(c.upper, j);
     if constexpr (count == 1) {
         constexpr Pass pass = {.rows = "y0", .registers = 1};
-        update_rows<pass, std::conditional_t<c.unit, Pack<T>, T>>(first, last, column, x, t);
+        update_rows<pass, Step<c, T>>(first, last, column, x, t);
         x[j] = own_term(band, j, t[0]);
     } else {
         update_rows<onto_pair(c), Pack<T>>(first, last, column, x, t);
@@ -80,9 +78,8 @@ FLATTEN void sum_columns(const TriangularBand<T>& band, Index j, X x)
         column[i] = band.a[own(i)] + (c.upper ? -i : i);
         s[i] = own_term<conjugated>(band, own(i), x[own(i)]);
     });
-    using V = std::conditional_t<c.unit || c.is('d') || c.is('z'), Pack<T>, T>;
-    add_products<sums_of(c, count), V, conjugated>(band.first(c.upper, own(0), 1), band.last(c.upper, own(0)), column,
-                                                   x, s);
+    add_products<sums_of(c, count), Step<c, T>, conjugated>(band.first(c.upper, own(0), 1), band.last(c.upper, own(0)),
+                                                            column, x, s);
     each<count>([&](auto i) { x[own(i)] = s[i]; });
 }
 

@@ -20,7 +20,7 @@ constexpr Pass onto_rows(Case c, int count)
                     : c.upper && !c.is('z') ? "y10"
                                             : "y01",
             .minus = true,
-            .halves = c.is('z') ? 'x' : '\0',
+            .row_halves = c.is('z') ? "xa" : "",
             .registers = 1};
 }
 
@@ -55,8 +55,7 @@ FLATTEN void solve_and_spread(const TriangularBand<T>& band, Index j, X x)
         t[to] = by_diagonal(band, j + to, t[to]);
     }
     each<count>([&](auto i) { x[j + i] = t[i]; });
-    using V = std::conditional_t<c.unit || c.is('z'), Pack<T>, T>;
-    update_rows<onto_rows(c, count), V>(band.first(c.upper, j, count), band.last(c.upper, j), column, x, t);
+    update_rows<onto_rows(c, count), Step<c, T>>(band.first(c.upper, j, count), band.last(c.upper, j), column, x, t);
     if constexpr (count == 2) {
         const Index far = band.far(c.upper, j);
         if (band.k > 0 && far >= 0 && far < band.n) x[far] = join<true, far_halves>(x[far], column[to][far], t[to]);
@@ -69,7 +68,6 @@ FLATTEN void sum_and_solve(const TriangularBand<T>& band, Index j, X x)
 {
     constexpr Pass pass = sums_of(c, count);
     constexpr bool conjugated = c.op == 'C';
-    using V = std::conditional_t<c.unit || c.is('d') || c.is('z'), Pack<T>, T>;
     auto [column, s] = Group<count, T>(band.a, j, x);
     constexpr int from = c.upper ? 0 : count - 1, to = count - 1 - from;  // solved first and last
     const Index far = band.far(c.upper, j);
@@ -77,7 +75,7 @@ FLATTEN void sum_and_solve(const TriangularBand<T>& band, Index j, X x)
         if (count == 2 && band.k > 0) s[from] = join<true, pass.halves, conjugated>(s[from], column[from][far], x[far]);
     };
     if constexpr (!c.upper) take_far_row();
-    add_products<pass, V, conjugated>(band.first(c.upper, j, count), band.last(c.upper, j), column, x, s);
+    add_products<pass, Step<c, T>, conjugated>(band.first(c.upper, j, count), band.last(c.upper, j), column, x, s);
     if constexpr (c.upper) take_far_row();
     x[j + from] = s[from] = by_diagonal<conjugated>(band, j + from, s[from]);
     if constexpr (count == 2) {

@@ -10,6 +10,11 @@
 
 namespace zyn::level2 {
 
+/// Whether a pass takes packs of elements; otherwise it takes them one at a time.
+constexpr bool by_packs(Case c) { return c.unit || c.is('z') || (c.is('d') && !c.plain()); }
+template <Case c, class T>
+using Step = std::conditional_t<by_packs(c), Pack<T>, T>;
+
 /// body<Case>(view of x)
 template <Storage storage, class T, class Body>
 void with_case(char uplo, char trans, Index n, T* x, Index incx, Body&& body)

@@ -2,6 +2,8 @@
 //
 // Columns are visited in such an order that every element of x is read before its own product overwrites it. Some
 // columns go together: what lies beside them is one pass, and the small triangle between them is written out.
+#include <array>
+
 #include "base/export.h"
 #include "base/inline.h"
 #include "blas/level2/triangular.h"
@@ -11,72 +13,71 @@ namespace zyn::level2 {
 
 namespace {
 
+/// What becomes of the columns' own elements of x: a column's number stands for its product, 's' for the pass' sum.
+using Own = std::array<Order, 4>;
+constexpr Own rightwards = {"0123", "123", "23", "3"}, leftwards = {"0", "10", "210", "3210"},
+              up_to_own = {"0", "01", "012", "0123"};
+
 struct Scheme {
     Where where;
     int columns;
-    Order own[4];        // the columns' own elements of x: a column's number for its product, 's' for the pass' sum
-    Order rows = {};     // without transposition: the terms onto a row beside the columns, 'y' itself and the products
-    Order head = {};     // instead of `rows`: before the first boundary,
-    Order aligned = {};  // in the steps where the column `tested` starts them on a boundary
-    char tested = '0';
-    unsigned twofold = 0;  // transposed: the columns whose sums grow in two by turns
+    Own own;
+    Pass orders = {};  // onto the rows beside the columns or, transposed, onto the columns' sums
 };
 
-constexpr Scheme schemes[] = {
-    {{Storage::full, "sdz", "U", "1n", "N"}, 4, {"0123", "123", "23", "3"}, "y0123"},
-    {{Storage::full, "c", "U", "n", "N"}, 4, {"0123", "123", "23", "3"}, "y0123"},
-    {{Storage::full, "c", "U", "1", "N"}, 4, {"0123", "123", "23", "3"}, "y0123", "", "0123y", '0'},
-    {{Storage::full, "sdz", "L", "1n", "N"}, 4, {"0", "10", "210", "3210"}, "y3210"},
-    {{Storage::full, "c", "L", "n", "N"}, 4, {"0", "10", "210", "3210"}, "y3210"},
-    {{Storage::full, "c", "L", "1", "N"}, 4, {"0", "10", "210", "3210"}, "y3210", "", "3210y", '3'},
-
-    {{Storage::packed, "s", "U", "1", "N"}, 4, {"0123", "123", "23", "3"}, "y0123"},
-    {{Storage::packed, "d", "U", "1", "N"}, 4, {"0123", "123", "23", "3"}, "y0123", "y1230"},
-    {{Storage::packed, "c", "U", "1", "N"}, 4, {"0123", "123", "23", "3"}, "y0123", "y1230", "0123y", '0'},
-    {{Storage::packed, "c", "U", "n", "N"}, 2, {"01", "1"}, "01y"},
-    {{Storage::packed, "sd", "U", "n", "N"}, 4, {"0123", "123", "23", "3"}, "0123y"},
-    {{Storage::packed, "z", "U", "1n", "N"}, 4, {"0123", "123", "23", "3"}, "0123y"},
-    {{Storage::packed, "sd", "L", "1", "N"}, 4, {"0", "01", "012", "0123"}, "y0123"},
-    {{Storage::packed, "c", "L", "1", "N"}, 4, {"0", "01", "012", "0123"}, "y0123", "", "0123y", '0'},
-    {{Storage::packed, "sdc", "L", "n", "N"}, 4, {"0", "01", "012", "0123"}, "0123y"},
-    {{Storage::packed, "z", "L", "1n", "N"}, 4, {"0", "01", "012", "0123"}, "0123y"},
-
-    {{Storage::full, "sd", "U", "1", "TC"}, 4, {"0", "10", "210", "3210"}, "", "", "", '0', 0b0001},
-    {{Storage::full, "cz", "U", "1n", "TC"}, 4, {"0", "10", "210", "3210"}},
-    {{Storage::full, "sd", "L", "1", "TC"}, 4, {"0123", "123", "23", "3"}, "", "", "", '0', 0b1000},
-    {{Storage::full, "cz", "L", "1n", "TC"}, 4, {"0123", "123", "23", "3"}},
-
-    {{Storage::packed, "sd", "U", "1n", "TC"}, 4, {"0", "01", "012", "0123"}, "", "", "", '0', 0b1000},
-    {{Storage::packed, "c", "U", "1", "T"}, 4, {"0s", "01s", "012s", "s0123"}},
-    {{Storage::packed, "c", "U", "1", "C"}, 4, {"0s", "01s", "012s", "0123s"}},
-    {{Storage::packed, "c", "U", "n", "TC"}, 4, {"0", "01", "012", "0123"}},
-    {{Storage::packed, "z", "U", "1n", "TC"}, 4, {"0", "01", "012", "0123"}},
-    {{Storage::packed, "sd", "L", "1n", "TC"}, 4, {"0123", "123", "23", "3"}, "", "", "", '0', 0b1000},
-    {{Storage::packed, "cz", "L", "1n", "TC"}, 4, {"0123", "123", "23", "3"}},
-
-    {{Storage::full, "sdcz", "UL", "1n"}, 1, {"0"}, "y0", "", "", '0', 1},
-    {{Storage::packed, "sdcz", "UL", "1n"}, 1, {"0"}, "y0", "", "", '0', 1},
+constexpr Scheme for_full[] = {
+    {{"sdz", "U", "1n", "N"}, 4, rightwards, {.rows = "y0123"}},
+    {{"c", "U", "n", "N"}, 4, rightwards, {.rows = "y0123"}},
+    {{"c", "U", "1", "N"}, 4, rightwards, {.rows = "y0123", .aligned = "0123y", .tested = '0'}},
+    {{"sdz", "L", "1n", "N"}, 4, leftwards, {.rows = "y3210"}},
+    {{"c", "L", "n", "N"}, 4, leftwards, {.rows = "y3210"}},
+    {{"c", "L", "1", "N"}, 4, leftwards, {.rows = "y3210", .aligned = "3210y", .tested = '3'}},
+    {{"sd", "U", "1", "TC"}, 4, leftwards, {.twofold = 0b0001}},
+    {{"cz", "U", "1n", "TC"}, 4, leftwards},
+    {{"sd", "L", "1", "TC"}, 4, rightwards, {.twofold = 0b1000}},
+    {{"cz", "L", "1n", "TC"}, 4, rightwards},
+    {{"sdcz", "UL", "1n", "N"}, 1, {"0"}, {.rows = "y0"}},
+    {{"sdcz", "UL", "1n", "TC"}, 1, {"0"}, {.twofold = 1}},
 };
+
+constexpr Scheme for_packed[] = {
+    {{"s", "U", "1", "N"}, 4, rightwards, {.rows = "y0123"}},
+    {{"d", "U", "1", "N"}, 4, rightwards, {.rows = "y0123", .head = "y1230"}},
+    {{"c", "U", "1", "N"}, 4, rightwards, {.rows = "y0123", .head = "y1230", .aligned = "0123y", .tested = '0'}},
+    {{"c", "U", "n", "N"}, 2, {"01", "1"}, {.rows = "01y"}},
+    {{"sd", "U", "n", "N"}, 4, rightwards, {.rows = "0123y"}},
+    {{"z", "U", "1n", "N"}, 4, rightwards, {.rows = "0123y"}},
+    {{"sd", "L", "1", "N"}, 4, up_to_own, {.rows = "y0123"}},
+    {{"c", "L", "1", "N"}, 4, up_to_own, {.rows = "y0123", .aligned = "0123y", .tested = '0'}},
+    {{"sdc", "L", "n", "N"}, 4, up_to_own, {.rows = "0123y"}},
+    {{"z", "L", "1n", "N"}, 4, up_to_own, {.rows = "0123y"}},
+    {{"sd", "U", "1n", "TC"}, 4, up_to_own, {.twofold = 0b1000}},
+    {{"c", "U", "1", "T"}, 4, {"0s", "01s", "012s", "s0123"}},
+    {{"c", "U", "1", "C"}, 4, {"0s", "01s", "012s", "0123s"}},
+    {{"c", "U", "n", "TC"}, 4, up_to_own},
+    {{"z", "U", "1n", "TC"}, 4, up_to_own},
+    {{"sd", "L", "1n", "TC"}, 4, rightwards, {.twofold = 0b1000}},
+    {{"cz", "L", "1n", "TC"}, 4, rightwards},
+    {{"sdcz", "UL", "1n", "N"}, 1, {"0"}, {.rows = "y0"}},
+    {{"sdcz", "UL", "1n", "TC"}, 1, {"0"}, {.twofold = 1}},
+};
+
+constexpr std::span<const Scheme> schemes[] = {for_full, for_packed};
 
 /// Down the rows beside some columns.
 constexpr Pass pass_of(Case c, int columns)
 {
-    const Scheme scheme = find(schemes, c, columns);
-    Pass pass = c.unit || c.is('z') || (c.is('d') && !c.plain()) ? sums_in_registers(c.kind, scheme.twofold)
-                : c.is('s') && columns == 1                      ? sums_by_turns
-                                                                 : plain_sums;
-    if (c.plain()) {
-        pass.sums = false;
-        pass.rows = scheme.rows;
-        pass.head = scheme.head;
-        pass.aligned = scheme.aligned;
-        pass.tested = scheme.tested;
-    } else {
-        // Strided vectors of doubles are gathered: then the column guides, and so it does in packed lower triangles.
-        if ((c.is('d') && !c.unit) || (c.packed() && !c.upper && !c.is('z'))) pass.guide = 'a';
-        pass.downward = c.packed() && c.is('c') && c.upper && !c.unit;
-    }
+    Pass pass = find(schemes, c, columns).orders;
+    pass.sums = !c.plain();
     pass.next = c.upper == c.plain() ? 1 : -1;
+    if (by_packs(c))
+        pass = in_registers(c.kind, pass);
+    else if (c.is('s') && columns == 1)
+        pass = by_turns(pass);
+    if (c.plain()) return pass;
+    // Strided vectors of doubles are gathered: then the column guides, and so it does in packed lower triangles.
+    if ((c.is('d') && !c.unit) || (c.packed() && !c.upper && !c.is('z'))) pass.guide = 'a';
+    pass.downward = c.packed() && c.is('c') && c.upper && !c.unit;
     return pass;
 }
 
@@ -100,7 +101,6 @@ FLATTEN void multiply_columns(Columns<const T> a, Index j, Index low, Index high
 {
     constexpr Pass pass = pass_of(c, count);
     constexpr bool conjugated = c.op == 'C', sums_apart = own_element(c, count, 0, false).has('s');
-    using V = std::conditional_t<c.unit || c.is('z') || (c.is('d') && !c.plain()), Pack<T>, T>;
     const auto [column, t] = Group<count, T>(a, j, x);
     T s[count] = {};
     const Index first = c.upper ? low : j + count, last = c.upper ? j : high;
@@ -120,11 +120,11 @@ FLATTEN void multiply_columns(Columns<const T> a, Index j, Index low, Index high
                              : add_up<own_element(c, count, r, false)>(term);
     };
     if constexpr (c.plain()) {
-        update_rows<pass, V>(first, last, column, x, t);
+        update_rows<pass, Step<c, T>>(first, last, column, x, t);
         each<count>([&](auto r) { x[j + r] = between(r); });
     } else {
         if constexpr (!sums_apart) each<count>([&](auto r) { s[r] = between(r); });
-        add_products<pass, V, conjugated>(first, last, column, x, s);
+        add_products<pass, Step<c, T>, conjugated>(first, last, column, x, s);
         each<count>([&](auto r) { x[j + r] = sums_apart ? between(r) : s[r]; });
     }
 }

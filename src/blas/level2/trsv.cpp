@@ -16,53 +16,50 @@ namespace {
 struct Scheme {
     Where where;
     int columns;
-    Order rows = {};       // without transposition: the terms taken from a row beside the columns, 'y' itself first
-    Order head = {};       // instead of `rows` before the first boundary
-    unsigned twofold = 0;  // transposed: the columns whose sums grow in two by turns
+    Pass orders;  // onto the rows beside the columns or, transposed, onto the columns' sums
 };
 
-constexpr Scheme schemes[] = {
-    {{Storage::full, "sdc", "U", "1n", "N"}, 4, "y3210"},
-    {{Storage::full, "sdc", "L", "1n", "N"}, 4, "y0123"},
-    {{Storage::full, "z", "UL", "1n", "N"}, 4, "y0123"},
-
-    {{Storage::packed, "s", "UL", "1", "N"}, 4, "y0123"},
-    {{Storage::packed, "dc", "U", "1", "N"}, 4, "y0123", "y3210"},
-    {{Storage::packed, "dc", "L", "1", "N"}, 4, "y0123", "y0321"},
-    {{Storage::packed, "sdc", "UL", "n", "N"}, 4, "y0321"},
-    {{Storage::packed, "z", "UL", "1", "N"}, 4, "y0321"},
-    {{Storage::packed, "z", "U", "n", "N"}, 4, "y3210"},
-    {{Storage::packed, "z", "L", "n", "N"}, 4, "y0123"},
-
-    {{Storage::full, "sdc", "U", "1", "TC"}, 2, "", "", 0b10},
-    {{Storage::full, "sdc", "L", "1", "TC"}, 2, "", "", 0b01},
-    {{Storage::full, "z", "UL", "1n", "TC"}, 4},
-    {{Storage::packed, "sdcz", "UL", "1n", "TC"}, 4, "", "", 0b1000},
-
-    {{Storage::full, "sdcz", "UL", "1n"}, 1, "y0", "", 1},
-    {{Storage::packed, "sdcz", "UL", "1n"}, 1, "y0", "", 1},
+constexpr Scheme for_full[] = {
+    {{"sdc", "U", "1n", "N"}, 4, {.rows = "y3210"}},
+    {{"sdc", "L", "1n", "N"}, 4, {.rows = "y0123"}},
+    {{"z", "UL", "1n", "N"}, 4, {.rows = "y0123"}},  // the same for "U", where column 3 is solved first
+    {{"sdc", "U", "1", "TC"}, 2, {.twofold = 0b10}},
+    {{"sdc", "L", "1", "TC"}, 2, {.twofold = 0b01}},
+    {{"z", "UL", "1n", "TC"}, 4, {}},
+    {{"sdcz", "UL", "1n", "N"}, 1, {.rows = "y0"}},
+    {{"sdcz", "UL", "1n", "TC"}, 1, {.twofold = 1}},
 };
+
+constexpr Scheme for_packed[] = {
+    {{"s", "UL", "1", "N"}, 4, {.rows = "y0123"}},
+    {{"dc", "U", "1", "N"}, 4, {.rows = "y0123", .head = "y3210"}},
+    {{"dc", "L", "1", "N"}, 4, {.rows = "y0123", .head = "y0321"}},
+    {{"sdc", "UL", "n", "N"}, 4, {.rows = "y0321"}},
+    {{"z", "UL", "1", "N"}, 4, {.rows = "y0321"}},
+    {{"z", "U", "n", "N"}, 4, {.rows = "y3210"}},
+    {{"z", "L", "n", "N"}, 4, {.rows = "y0123"}},
+    {{"sdcz", "UL", "1n", "TC"}, 4, {.twofold = 0b1000}},
+    {{"sdcz", "UL", "1n", "N"}, 1, {.rows = "y0"}},
+    {{"sdcz", "UL", "1n", "TC"}, 1, {.twofold = 1}},
+};
+
+constexpr std::span<const Scheme> schemes[] = {for_full, for_packed};
 
 /// Down the rows beside some columns. `halves`: see below.
 constexpr Pass pass_of(Case c, int columns, bool halves)
 {
-    const Scheme scheme = find(schemes, c, columns);
-    Pass pass = plain_sums;
-    if (c.unit || c.is('z') || (c.is('d') && !c.plain()))
-        pass = sums_in_registers(c.kind, scheme.twofold);
-    else if (!c.packed() && c.op == 'T')
-        pass = sums_by_turns;
-    if (c.plain()) {
-        pass.sums = false;
-        pass.rows = scheme.rows;
-        pass.head = scheme.head;
-    } else {
-        if (c.is('d') && !c.unit) pass.guide = 'a';  // the vector is gathered
-        pass.downward = !c.upper && (c.is('z') || (!c.unit && !c.is('d')));
-    }
+    Pass pass = find(schemes, c, columns).orders;
+    pass.sums = !c.plain();
     pass.minus = true;
     pass.next = c.upper != c.plain() ? 1 : -1;
-    pass.halves = halves ? 'a' : '\0';
+    if (halves) pass.halves = 'a', pass.row_halves = "xaaa";
+    if (by_packs(c))
+        pass = in_registers(c.kind, pass);
+    else if (!c.packed() && c.op == 'T')
+        pass = by_turns(pass);
+    if (c.plain()) return pass;
+    if (c.is('d') && !c.unit) pass.guide = 'a';  // the vector is gathered
+    pass.downward = !c.upper && (c.is('z') || (!c.unit && !c.is('d')));
     return pass;
 }
 
@@ -71,10 +68,9 @@ FLATTEN void solve_columns(Columns<const T> a, Index j, Index low, Index high, b
 {
     constexpr Pass pass = pass_of(c, count, halves);
     constexpr bool conjugated = c.op == 'C', forward = c.upper != c.plain();
-    using V = std::conditional_t<c.unit || c.is('z') || (c.is('d') && !c.plain()), Pack<T>, T>;
     auto [column, s] = Group<count, T>(a, j, x);
     const Index first = c.upper ? low : j + count, last = c.upper ? j : high;
-    if constexpr (!c.plain()) add_products<pass, V, conjugated>(first, last, column, x, s);
+    if constexpr (!c.plain()) add_products<pass, Step<c, T>, conjugated>(first, last, column, x, s);
     each<count>([&](auto turn) {
         constexpr int own = forward ? turn : count - 1 - turn;
         each<turn>([&](auto earlier) {
@@ -85,7 +81,7 @@ FLATTEN void solve_columns(Columns<const T> a, Index j, Index low, Index high, b
         if (!unit_diagonal) s[own] = divide(s[own], conj_if<conjugated>(column[own][j + own]));
         x[j + own] = s[own];
     });
-    if constexpr (c.plain()) update_rows<pass, V>(first, last, column, x, s);
+    if constexpr (c.plain()) update_rows<pass, Step<c, T>>(first, last, column, x, s);
 }
 
 /// Rows and columns low … high-1.
