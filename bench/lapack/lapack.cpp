@@ -1,5 +1,5 @@
-// Panels and small factorizations against the processor's multiplications and additions, tridiagonal solves against
-// their chains of dependent operations, panel products against this library's whole ones.
+// Panels, small factorizations, rotations and reflectors against the processor's multiplications and additions,
+// tridiagonal solves against their chains of dependent operations, panel products against this library's whole ones.
 #include <string>
 #include <vector>
 
@@ -71,6 +71,27 @@ void time_cholesky(const std::string& name, Routine factorize)
     }
 }
 
+/// A rotation of two elements takes four products and two sums, a reflector a product and a sum twice for each element.
+template <class T, class Rotations, class Reflector>
+void time_turns(const std::string& kind, Rotations rotate, Reflector reflect)
+{
+    const int64_t m = 500, n = 200, order = 6;
+    vector<T> a(m * n);
+    const vector<zyn::Real<T>> c(m, 0.8), s(m, 0.6);
+    bench::compare(kind + "lasr_lvf, 500 x 200", bench::multiply_adds<zyn::Real<T>>(8. * zyn::Parts<T>::count * m * n),
+                   [&] { rotate(&m, &n, c.data(), s.data(), a.data(), &m); });
+    const vector<T> v(order, zyn::number<T>(0.1));
+    const T tau = zyn::number<T>(0.5);
+    for (const char* side : {"L", "R"}) {
+        const bool left = *side == 'L';
+        bench::compare(kind + "larfx " + side + ", order 6",
+                       bench::multiply_adds<zyn::Real<T>>((zyn::Complex<T> ? 16. : 4.) * order * n), [&] {
+                           reflect(side, left ? &order : &n, left ? &n : &order, v.data(), &tau, a.data(),
+                                   left ? &order : &n, nullptr);
+                       });
+    }
+}
+
 template <class T, class Whole, class Panel>
 void time_product(const std::string& name, Whole whole, Panel panel)
 {
@@ -105,8 +126,11 @@ int main()
 {
     time_tridiagonal();
     time_cholesky<float>("spotrf_l_small", zyn_lapack_ps_spotrf_l_small);
+    time_cholesky<float>("spotrf_u_small", zyn_lapack_ps_spotrf_u_small);
     time_cholesky<double>("dpotrf_l_small", zyn_lapack_ps_dpotrf_l_small);
     time_cholesky<double>("dpotrf_u_small", zyn_lapack_ps_dpotrf_u_small);
+    time_turns<double>("d", zyn_lapack_ps_dlasr_lvf, zyn_lapack_ps_dlarfx);
+    time_turns<zyn_c>("c", zyn_lapack_ps_clasr_lvf, zyn_lapack_ps_clarfx);
     time_product<float>("ssymv_nb", zyn_blas_xssymv, zyn_lapack_ps_ssymv_nb);
     time_product<double>("dsymv_nb", zyn_blas_xdsymv, zyn_lapack_ps_dsymv_nb);
     time_product<zyn_c>("chemv_nb", zyn_blas_chemv, zyn_lapack_ps_chemv_nb);

@@ -1,9 +1,11 @@
 /* The inner routines of LAPACK: tridiagonal systems, reflectors, rotations, factorizations of small matrices, and the
    panels of the reduction of a symmetric matrix to a tridiagonal one.
 
-       int64_t n = 3, one = 1, info;
-       double below[] = {1, 1}, diagonal[] = {4, 4, 4}, above[] = {1, 1}, b[] = {5, 6, 5};
-       zyn_lapack_ps_ddtsvb(&n, &one, below, diagonal, above, b, &n, &info);    b is now 1, 1, 1
+       const int64_t n = 3, one = 1;
+       const double above[] = {1, 1};
+       double below[] = {1, 1}, diagonal[] = {4, 4, 4}, b[] = {5, 6, 5};
+       int64_t info;
+       zyn_lapack_ps_ddtsvb(&n, &one, below, diagonal, above, b, &n, &info);   // b is now 1, 1, 1
 
    Everything goes by address. Matrices lie by columns; a leading dimension counts elements. Of an option only the first
    letter is read, in either case. Arguments are trusted, and a count below 1 changes nothing. */
@@ -58,8 +60,8 @@ void zyn_lapack_ps_zptts2(const int64_t* iuplo, const int64_t* n, const int64_t*
 ZYN_GTSV(s)
 ZYN_GTSV(d)
 
-/* C := H C (side 'L') or C H for the reflector H = I - tau v v^H; C is m x n. Orders above 10 need `work`, as many
-   elements as v does not have */
+/* C := H C (side 'L', v has m elements) or C H (n elements) for the reflector H = I - tau v v^H; C is m x n. For a v of
+   more than 10 elements `work` has as many as the other side of C, else it isn't used */
 #define ZYN_LARFX(p)                                                                                      \
     void zyn_lapack_ps_##p##larfx(const char* side, const int64_t* m, const int64_t* n, const zyn_##p* v, \
                                   const zyn_##p* tau, zyn_##p* c, const int64_t* ldc, zyn_##p* work);
@@ -82,8 +84,9 @@ ZYN_ROTATIONS(d, d)
 ZYN_ROTATIONS(c, s)
 ZYN_ROTATIONS(z, d)
 
-/* A := P A for a sequence P of m-1 rotations; A is m x n. Rotation k turns rows k and k+1 (lv), the first one and k+1
-   (lt), or k and the last one (lb); the first rotation comes first (f) or last (b) */
+/* A := P A for a sequence P of m-1 rotations; A is m x n. Rotation k makes c[k] x + s[k] y and c[k] y - s[k] x of two
+   rows x and y: rows k and k+1 (lv), the first one and k+1 (lt), or k and the last one (lb). The first rotation comes
+   first (f) or last (b) */
 #define ZYN_LASR(p, real, name)                                                                                       \
     void zyn_lapack_ps_##p##lasr_##name(const int64_t* m, const int64_t* n, const zyn_##real* c, const zyn_##real* s, \
                                         zyn_##p* a, const int64_t* lda);

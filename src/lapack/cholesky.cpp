@@ -1,5 +1,5 @@
-// A = L L^H for a small positive definite matrix, four columns at a time. The upper triangle's U = L^H is the same
-// computation with rows and columns exchanged.
+// A = L L^H for a small positive definite matrix, four columns at a time. The upper triangle's U = L^H follows row by
+// row, or from a copy with rows and columns exchanged.
 #include <cmath>
 
 #include "base/export.h"
@@ -48,6 +48,18 @@ ALWAYS_INLINE inline V times(R factor, V x)
         return fill(factor) * x;
 }
 
+/// x conj(factor). What has to be done to x alone is done once for several factors.
+template <class V, class T>
+ALWAYS_INLINE inline V by_conj(V x, const T& factor)
+{
+    if constexpr (requires { x.parts; }) {
+        const auto turned = -subtract_add(decltype(x.parts){}, swap_parts(x.parts));  // -i x
+        return {fill(factor.re) * x.parts + fill(factor.im) * turned};
+    } else {
+        return product(x, fill_with<V>(conj(factor)));
+    }
+}
+
 /// Columns j, j+1, … of L, `size` of them, which share each pass over the columns before them.
 template <class T, int size>
 struct Columns {
@@ -72,9 +84,8 @@ struct Columns {
         };
         for_all([&](auto c, auto r) ALWAYS_INLINE { sum[c][r] = load_at<V>(x[c], r * length); });
         for (const T *row = a + j, *end = row + j * lda; row != end; row += lda) {
-            for_all([&](auto c, auto r) ALWAYS_INLINE {
-                sum[c][r] = sum[c][r] - product(load_at<V>(row, r * length), fill_with<V>(conj(row[c])));
-            });
+            for_all([&](auto c, auto r)
+                        ALWAYS_INLINE { sum[c][r] = sum[c][r] - by_conj(load_at<V>(row, r * length), row[c]); });
             each<registers>([&](auto r)
                                 ALWAYS_INLINE { square[r] = square[r] + square_of(load_at<V>(row, r * length)); });
         }
@@ -108,12 +119,11 @@ struct Columns {
         for_all([&](auto c, auto r) ALWAYS_INLINE { sum[c][r] = load_at<V>(a + (j + c) * lda, i + r * length); });
         for (const T *column = a, *end = a + j * lda; column != end; column += lda)
             for_all([&](auto c, auto r) ALWAYS_INLINE {
-                sum[c][r] = sum[c][r] - product(load_at<V>(column, i + r * length), fill_with<V>(conj(column[j + c])));
+                sum[c][r] = sum[c][r] - by_conj(load_at<V>(column, i + r * length), column[j + c]);
             });
         for_all([&](auto c, auto r) ALWAYS_INLINE {
-            each<c>([&](auto l) ALWAYS_INLINE {
-                sum[c][r] = sum[c][r] - product(sum[l][r], fill_with<V>(conj(a[j + c + (j + l) * lda])));
-            });
+            each<c>([&](auto l)
+                        ALWAYS_INLINE { sum[c][r] = sum[c][r] - by_conj(sum[l][r], a[j + c + (j + l) * lda]); });
             sum[c][r] = times(reciprocal[c], sum[c][r]);
             store_at(a + (j + c) * lda, i + r * length, sum[c][r]);
         });
@@ -150,9 +160,34 @@ void factorize_lower(Index n, T* a, Index lda, Index* info)
         if (!advance(std::integral_constant<int, 1>())) return;
 }
 
+/// The transpose of one triangle, in squares that fit into registers.
+template <bool lower, class R>
+FLATTEN void copy_transposed(Index n, const R* from, Index ld_from, R* to, Index ld_to)
+{
+    constexpr Index size = lanes<R>;
+    for (Index p = 0; p < n; p += size)
+        for (Index q = p; q < n; q += size) {
+            const Index i = lower ? q : p, j = lower ? p : q;
+            const R* const x = from + i + j * ld_from;
+            R* const y = to + j + i * ld_to;
+            if (p < q && q + size <= n) {
+                Lanes<R> square[size];
+#pragma GCC unroll 4
+                for (int c = 0; c < size; ++c) square[c] = load(x + c * ld_from);
+                transpose(square);
+#pragma GCC unroll 4
+                for (int r = 0; r < size; ++r) store(y + r * ld_to, square[r]);
+            } else {
+                for (Index c = 0; c < std::min(size, n - j); ++c)
+                    for (Index r = 0; r < std::min(size, n - i); ++r)
+                        if (lower ? i + r >= j + c : i + r <= j + c) y[c + r * ld_to] = x[r + c * ld_from];
+            }
+        }
+}
+
 /// U's rows follow from sums down its columns, of which some share a pass, that of the diagonal element with them.
 template <class T>
-void factorize_upper(Index n, T* a, Index lda, Index* info)
+void factorize_upper_by_rows(Index n, T* a, Index lda, Index* info)
 {
     for (Index j = 0; j < n; ++j) {
         Real<T> reciprocal = 0;
@@ -180,6 +215,22 @@ void factorize_upper(Index n, T* a, Index lda, Index* info)
             return;
         }
     }
+}
+
+template <class T>
+void factorize_upper(Index n, T* a, Index lda, Index* info)
+{
+    constexpr Index most = 64;
+    if constexpr (!Complex<T>)
+        if (n > 4 &&
+            n <= most) {  // order 32 takes three quarters of the time in double precision, half of it in single
+            T copy[most * most];
+            copy_transposed<false>(n, a, lda, copy, most);
+            factorize_lower(n, copy, most, info);
+            copy_transposed<true>(n, copy, most, a, lda);
+            return;
+        }
+    factorize_upper_by_rows(n, a, lda, info);
 }
 
 }  // namespace

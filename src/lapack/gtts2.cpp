@@ -1,16 +1,17 @@
 // Solves op(A) X = B, A = P L U being a tridiagonal matrix whose factorization interchanged neighbouring rows.
 //
 // Four right-hand sides and more share the pivots' reciprocals, which are computed once; fewer are divided.
+#include <utility>
+
 #include "base/export.h"
 #include "blas/level2/quotient.h"
+#include "lapack/columns.h"
 #include "serv/work_buffer.h"
 #include "zyn/lapack.h"
 
 namespace zyn::lapack {
 
 namespace {
-
-using level2::divide;
 
 /// The reciprocals of both complex kinds are kept in double precision.
 template <class T>
@@ -34,111 +35,113 @@ struct Factors {
     bool stays(Index i) const { return ipiv[i] == i + 1; }
 };
 
-/// x / d(i), or x times the reciprocal where there are any. Row `divided` divides in any case.
-template <class T, bool conjugated>
-struct Pivots {
-    const T* d;
-    const Reciprocal<T>* reciprocals;
-    Index divided = -1;
-
-    T operator()(Index i, T x) const
-    {
-        if (!reciprocals || i == divided) return divide(x, conj_if<conjugated>(d[i]));
-        return convert<T>(reciprocals[i] * convert<Reciprocal<T>>(x));
-    }
-};
-
-template <int count, class T>
-void solve(const Factors<T>& a, Pivots<T, false> pivot, T* b, Index ldb)
+/// U or its transpose, row after row from the one with a single unknown on: near and far multiply the two rows before,
+/// scale(i, x) divides by pivot i.
+template <class Columns, class Near, class Far, class Scale>
+ALWAYS_INLINE inline void substitute(Columns x, Index n, bool upwards, Near near, Far far, Scale scale)
 {
-    T below[count], last[count] = {};  // the row that was solved last, and the one before it
-    for (int c = 0; c < count; ++c) below[c] = b[c * ldb];
+    typename Columns::V before[x.registers] = {}, second[x.registers] = {};
+    for (Index k = 0; k < n; ++k) {
+        const Index i = upwards ? n - 1 - k : k;
+        each<x.registers>([&](auto r) ALWAYS_INLINE {
+            auto own = x.row(i, r);
+            if (k > 0) own = own - near(i) * before[r];
+            if (k > 1) own = own - far(i) * second[r];
+            second[r] = before[r];
+            before[r] = scale(i, own);
+            x.set_row(i, r, before[r]);
+        });
+    }
+}
+
+template <class Columns, class T, class Scale>
+void solve(Columns x, const Factors<T>& a, Scale scale)
+{
+    typename Columns::V above[x.registers];
+    each<x.registers>([&](auto r) { above[r] = x.row(0, r); });
     for (Index i = 0; i + 1 < a.n; ++i) {
         const bool stays = a.stays(i);
-        const T factor = a.dl[i];
-        for (int c = 0; c < count; ++c) {
-            T* const x = b + i + c * ldb;
-            const T upper = stays ? below[c] : x[1], lower = stays ? x[1] : below[c];
-            x[0] = upper;
-            below[c] = lower - factor * upper;
-        }
+        each<x.registers>([&](auto r) ALWAYS_INLINE {
+            auto upper = above[r], lower = x.row(i + 1, r);
+            if (!stays) std::swap(upper, lower);
+            x.set_row(i, r, upper);
+            above[r] = lower - a.dl[i] * upper;
+        });
     }
-    const Index n = a.n;
-    for (int c = 0; c < count; ++c) b[n - 1 + c * ldb] = below[c] = pivot(n - 1, below[c]);
-    if (n > 1)
-        for (int c = 0; c < count; ++c) {
-            T& x = b[n - 2 + c * ldb];
-            last[c] = below[c];
-            x = below[c] = pivot(n - 2, x - a.du[n - 2] * below[c]);
-        }
-    for (Index i = n - 3; i >= 0; --i)
-        for (int c = 0; c < count; ++c) {
-            T& x = b[i + c * ldb];
-            const T solved = pivot(i, (x - a.du[i] * below[c]) - a.du2[i] * last[c]);
-            last[c] = below[c];
-            x = below[c] = solved;
-        }
+    each<x.registers>([&](auto r) { x.set_row(a.n - 1, r, above[r]); });
+    const auto near = [&](Index i) { return a.du[i]; }, far = [&](Index i) { return a.du2[i]; };
+    substitute(x, a.n, true, near, far, scale);
 }
 
-template <int count, bool conjugated, class T>
-void solve_transposed(const Factors<T>& a, Pivots<T, conjugated> pivot, T* b, Index ldb)
+template <bool conjugated, class Columns, class T, class Scale>
+void solve_transposed(Columns x, const Factors<T>& a, Scale scale)
 {
     const auto op = [](T x) { return conj_if<conjugated>(x); };
-    T above[count], last[count] = {};
-    for (int c = 0; c < count; ++c) b[c * ldb] = above[c] = pivot(0, b[c * ldb]);
-    if (a.n > 1)
-        for (int c = 0; c < count; ++c) {
-            T& x = b[1 + c * ldb];
-            last[c] = above[c];
-            x = above[c] = pivot(1, x - op(a.du[0]) * above[c]);
-        }
-    for (Index i = 2; i < a.n; ++i)
-        for (int c = 0; c < count; ++c) {
-            T& x = b[i + c * ldb];
-            const T solved = pivot(i, (x - op(a.du[i - 1]) * above[c]) - op(a.du2[i - 2]) * last[c]);
-            last[c] = above[c];
-            x = above[c] = solved;
-        }
+    const auto near = [&](Index i) { return op(a.du[i - 1]); };
+    const auto far = [&](Index i) { return op(a.du2[i - 2]); };
+    substitute(x, a.n, false, near, far, scale);
+    typename Columns::V below[x.registers];
+    each<x.registers>([&](auto r) { below[r] = x.row(a.n - 1, r); });
     for (Index i = a.n - 2; i >= 0; --i) {
         const bool stays = a.stays(i);
-        const T factor = op(a.dl[i]);
-        for (int c = 0; c < count; ++c) {
-            T* const x = b + i + c * ldb;
-            const T reduced = x[0] - factor * above[c];
-            x[1] = stays ? above[c] : reduced;
-            x[0] = above[c] = stays ? reduced : above[c];
-        }
+        each<x.registers>([&](auto r) ALWAYS_INLINE {
+            auto upper = x.row(i, r) - op(a.dl[i]) * below[r], lower = below[r];
+            if (!stays) std::swap(upper, lower);
+            x.set_row(i + 1, r, lower);
+            x.set_row(i, r, upper);
+            below[r] = upper;
+        });
     }
 }
 
-template <class T, bool conjugated, class Four, class One>
-void solve_all(const Factors<T>& a, Index nrhs, T* b, Index ldb, bool transposed, Four four, One one)
+/// op: N, T or C.
+template <char op, class T>
+void solve_all(const Factors<T>& a, Index nrhs, T* b, Index ldb)
 {
-    Pivots<T, conjugated> pivot = {a.d, nullptr};
-    Index fours = 0;
+    const auto pivot = [&](Index i) { return conj_if<op == 'C'>(a.d[i]); };
+    const auto divided = [=](Index i, T x) { return level2::divide(x, pivot(i)); };
+    Index j = 0;
+    const auto solve_next = [&]<int count>(auto scale) {
+        const ColumnsOf<T, count> x = {b + j * ldb, ldb};
+        if constexpr (op == 'N')
+            solve(x, a, scale);
+        else
+            solve_transposed<op == 'C'>(x, a, scale);
+        j += count;
+    };
+
     const WorkBuffer buffer(nrhs >= 4 ? a.n * sizeof(Reciprocal<T>) : 0);
     if (buffer) {
         auto* const reciprocals = static_cast<Reciprocal<T>*>(buffer.get());
         for (Index i = 0; i < a.n; ++i)
-            reciprocals[i] = divide(number<Reciprocal<T>>(1), convert<Reciprocal<T>>(conj_if<conjugated>(a.d[i])));
-        pivot.reciprocals = reciprocals;
-        for (fours = nrhs / 4 * 4; fours > 0; fours -= 4) four(a, pivot, b + (fours - 4) * ldb, ldb);
-        fours = nrhs / 4 * 4;
-        if (Complex<T> && !transposed) pivot.divided = a.n - 2;
+            reciprocals[i] = level2::divide(number<Reciprocal<T>>(1), convert<Reciprocal<T>>(pivot(i)));
+        const auto multiplied = [=](Index i, auto x) {
+            if constexpr (Complex<T>)
+                return convert<T>(reciprocals[i] * convert<zyn_z>(x));
+            else
+                return reciprocals[i] * x;
+        };
+        if constexpr (!Complex<T>)
+            while (nrhs - j >= 8) solve_next.template operator()<8>(multiplied);
+        while (nrhs - j >= 4) solve_next.template operator()<4>(multiplied);
+        const Index exception = Complex<T> && op == 'N' ? a.n - 2 : -1;
+        while (j < nrhs)
+            solve_next.template operator()<1>(
+                [=](Index i, T x) { return i == exception ? divided(i, x) : multiplied(i, x); });
     }
-    for (Index j = fours; j < nrhs; ++j) one(a, pivot, b + j * ldb, ldb);
+    while (j < nrhs) solve_next.template operator()<1>(divided);
 }
 
 template <class T>
-void solve(Index itrans, const Factors<T>& a, Index nrhs, T* b, Index ldb)
+void solve_all(Index itrans, const Factors<T>& a, Index nrhs, T* b, Index ldb)
 {
     if (a.n < 1 || nrhs < 1) return;
     if (itrans == 0)
-        solve_all<T, false>(a, nrhs, b, ldb, false, solve<4, T>, solve<1, T>);
+        solve_all<'N'>(a, nrhs, b, ldb);
     else if (itrans == 1 || !Complex<T>)
-        solve_all<T, false>(a, nrhs, b, ldb, true, solve_transposed<4, false, T>, solve_transposed<1, false, T>);
+        solve_all<'T'>(a, nrhs, b, ldb);
     else
-        solve_all<T, true>(a, nrhs, b, ldb, true, solve_transposed<4, true, T>, solve_transposed<1, true, T>);
+        solve_all<'C'>(a, nrhs, b, ldb);
 }
 
 }  // namespace
@@ -150,7 +153,7 @@ void solve(Index itrans, const Factors<T>& a, Index nrhs, T* b, Index ldb)
                                              const zyn_##p* dl, const zyn_##p* d, const zyn_##p* du,                  \
                                              const zyn_##p* du2, const int64_t* ipiv, zyn_##p* b, const int64_t* ldb) \
     {                                                                                                                 \
-        zyn::lapack::solve<zyn_##p>(*itrans, {*n, dl, d, du, du2, ipiv}, *nrhs, b, *ldb);                             \
+        zyn::lapack::solve_all<zyn_##p>(*itrans, {*n, dl, d, du, du2, ipiv}, *nrhs, b, *ldb);                         \
     }
 DEFINE(s)
 DEFINE(d)

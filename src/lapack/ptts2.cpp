@@ -3,7 +3,7 @@
 // Four right-hand sides and more share the reciprocals of D, which are computed once; fewer are divided.
 #include "base/export.h"
 #include "blas/level2/quotient.h"
-#include "lapack/recurrence.h"
+#include "lapack/columns.h"
 #include "serv/work_buffer.h"
 #include "zyn/lapack.h"
 
@@ -47,6 +47,8 @@ void solve(Index n, Index nrhs, const Real<T>* d, const T* e, T* b, Index ldb)
         R* const reciprocals = static_cast<R*>(buffer.get());
         for (Index i = 0; i < n; ++i) reciprocals[i] = 1 / d[i];
         const auto scale = [=](Index i, auto x) { return reciprocals[i] * x; };
+        if constexpr (!Complex<T>)
+            for (; nrhs - j >= 8; j += 8) solve<8, upper>(n, e, b + j * ldb, ldb, scale);
         for (; nrhs - j >= 4; j += 4) solve<4, upper>(n, e, b + j * ldb, ldb, scale);
         for (; j < nrhs; ++j) solve<1, upper>(n, e, b + j * ldb, ldb, scale);
     }

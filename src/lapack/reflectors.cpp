@@ -15,16 +15,18 @@ namespace {
 
 using namespace level2;
 
-/// sum over c of op(v(c)) x(c), and x(c) less t(c) times it: one column of C (from the left) or one row (from the
-/// right).
-template <int order, class V, class Load, class Store>
-ALWAYS_INLINE inline void reflect(const V (&v)[order], const V (&t)[order], Load load, Store store)
+/// Elements `step` apart.
+template <class V, class T>
+ALWAYS_INLINE inline V load_apart(const T* from, Index step)
 {
-    V x[order];
-    each<order>([&](auto c) ALWAYS_INLINE { x[c] = load(c); });
-    V sum = product(v[0], x[0]);
-    each<order - 1>([&](auto c) ALWAYS_INLINE { sum = sum + product(v[c + 1], x[c + 1]); });
-    each<order>([&](auto c) ALWAYS_INLINE { store(c, x[c] - product(t[c], sum)); });
+    V v;
+    for (int i = 0; i < elements<V, T>; ++i) std::memcpy(reinterpret_cast<T*>(&v) + i, from + i * step, sizeof(T));
+    return v;
+}
+template <class V, class T>
+ALWAYS_INLINE inline void store_apart(T* to, Index step, V v)
+{
+    for (int i = 0; i < elements<V, T>; ++i) std::memcpy(to + i * step, reinterpret_cast<T*>(&v) + i, sizeof(T));
 }
 
 template <int order, class T>
@@ -41,21 +43,25 @@ FLATTEN void apply(bool left, Index others, const T* v, T tau, T* c, Index ldc)
             T& x = c[left ? i * ldc : i];
             x = scale * x;
         }
-    } else if (left) {
-        for (Index j = 0; j < others; ++j)
-            reflect<order>(
-                factor, t, [&](int k) { return c[k + j * ldc]; }, [&](int k, T x) { c[k + j * ldc] = x; });
     } else {
-        for_rows<T, T*>(0, others, [&]<class V>(Index i, V) {
-            V factors[order], ts[order];
-            each<order>([&](auto k) {
-                factors[k] = fill_with<V>(factor[k]);
-                ts[k] = fill_with<V>(t[k]);
+        // One or two columns of C (from the left) or rows (from the right): of sum = Σ factor(k) x(k) each x(k) loses
+        // t(k) times as much.
+        const auto reflect = [&]<class V>(Index j, V) ALWAYS_INLINE {
+            V x[order], sum;
+            each<order>([&](auto k) ALWAYS_INLINE {
+                x[k] = left ? load_apart<V>(c + k + j * ldc, ldc) : load_at<V>(c + k * ldc, j);
+                const V term = product(fill_with<V>(factor[k]), x[k]);
+                sum = k == 0 ? term : sum + term;
             });
-            reflect<order>(
-                factors, ts, [&](int k) { return load_at<V>(c + k * ldc, i); },
-                [&](int k, V x) { store_at(c + k * ldc, i, x); });
-        });
+            each<order>([&](auto k) ALWAYS_INLINE {
+                const V rest = x[k] - product(fill_with<V>(t[k]), sum);
+                left ? store_apart(c + k + j * ldc, ldc, rest) : store_at(c + k * ldc, j, rest);
+            });
+        };
+        if (left && !Complex<T>)  // two real columns are no faster together
+            for (Index j = 0; j < others; ++j) reflect(j, T());
+        else
+            for_rows<T, T*>(0, others, reflect);
     }
 }
 

@@ -1,6 +1,7 @@
 // Plane rotations: one for each pair of elements of two vectors, and sequences of them that turn the rows of a matrix.
 #include "base/export.h"
 #include "base/vector.h"
+#include "lapack/columns.h"
 #include "zyn/lapack.h"
 
 namespace zyn::lapack {
@@ -31,38 +32,41 @@ void rotate_pairs(Index n, T* x, Index incx, T* y, Index incy, const Real<T>* c,
 enum class Pivot { variable = 'v', top = 't', bottom = 'b' };
 
 /// One of the two rows goes on into the next rotation and stays in a register; the other one is finished.
-template <Pivot pivot, bool forward, int count, class T>
-void turn_columns(Index m, const Real<T>* c, const Real<T>* s, T* a, Index lda)
+template <Pivot pivot, bool forward, class Columns, class R>
+ALWAYS_INLINE inline void turn_columns(Columns a, Index m, const R* c, const R* s)
 {
     // Whether the row that goes on is the upper one of a pair, before and after its rotation.
     constexpr bool upper_before = pivot == Pivot::top || (pivot == Pivot::variable && forward);
     constexpr bool upper_after = pivot == Pivot::top || (pivot == Pivot::variable && !forward);
     const Index start = upper_before ? 0 : m - 1, end = pivot == Pivot::variable ? m - 1 - start : start;
-    T going_on[count];
-    for (int j = 0; j < count; ++j) going_on[j] = a[start + j * lda];
+    typename Columns::V going_on[a.registers];
+    each<a.registers>([&](auto r) ALWAYS_INLINE { going_on[r] = a.row(start, r); });
     for (Index step = 0; step < m - 1; ++step) {
         const Index k = forward ? step : m - 2 - step;
-        const Real<T> cosine = c[k], sine = s[k];
-#pragma GCC unroll 4
-        for (int j = 0; j < count; ++j) {
-            const T other = a[k + upper_before + j * lda];
-            const T upper = upper_before ? going_on[j] : other, lower = upper_before ? other : going_on[j];
-            const T new_upper = cosine * upper + sine * lower, new_lower = cosine * lower - sine * upper;
-            a[k + upper_after + j * lda] = upper_after ? new_lower : new_upper;
-            going_on[j] = upper_after ? new_upper : new_lower;
-        }
+        const R cosine = c[k], sine = s[k];
+        each<a.registers>([&](auto r) ALWAYS_INLINE {
+            const auto other = a.row(k + upper_before, r);
+            const auto upper = upper_before ? going_on[r] : other, lower = upper_before ? other : going_on[r];
+            const auto new_upper = cosine * upper + sine * lower, new_lower = cosine * lower - sine * upper;
+            a.set_row(k + upper_after, r, upper_after ? new_lower : new_upper);
+            going_on[r] = upper_after ? new_upper : new_lower;
+        });
     }
-    for (int j = 0; j < count; ++j) a[end + j * lda] = going_on[j];
+    each<a.registers>([&](auto r) ALWAYS_INLINE { a.set_row(end, r, going_on[r]); });
 }
 
-/// A column is a chain of dependent rotations, so four go side by side.
+/// A column is a chain of dependent rotations, so some go side by side.
 template <Pivot pivot, bool forward, class T>
 void turn_rows(Index m, Index n, const Real<T>* c, const Real<T>* s, T* a, Index lda)
 {
     if (m < 2) return;
     Index j = 0;
-    for (; n - j >= 4; j += 4) turn_columns<pivot, forward, 4>(m, c, s, a + j * lda, lda);
-    for (; j < n; ++j) turn_columns<pivot, forward, 1>(m, c, s, a + j * lda, lda);
+    const auto turn = [&]<int count> {
+        for (; n - j >= count; j += count) turn_columns<pivot, forward>(ColumnsOf<T, count>{a + j * lda, lda}, m, c, s);
+    };
+    if constexpr (!Complex<T>) turn.template operator()<8>();
+    turn.template operator()<4>();
+    turn.template operator()<1>();
 }
 
 }  // namespace

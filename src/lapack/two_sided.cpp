@@ -6,7 +6,7 @@
 #include "base/export.h"
 #include "base/option.h"
 #include "base/quotient.h"
-#include "lapack/recurrence.h"
+#include "lapack/columns.h"
 #include "zyn/lapack.h"
 
 namespace zyn::lapack {

@@ -36,7 +36,7 @@ T factor(int64_t i, int64_t j)
 TYPED_TEST(Cholesky, GivesBackTheFactor)
 {
     using T = TypeParam;
-    for (const int64_t n : {0, 1, 2, 3, 7, 12, 33})
+    for (const int64_t n : {0, 1, 2, 3, 7, 12, 33, 70})
         for (const bool upper : {false, true})
             for (const int64_t failing : {int64_t(-1), n / 2}) {
                 if (failing >= 0 && n < 2) continue;

@@ -1,25 +1,10 @@
 // Panels of symmetric and Hermitian matrices, and the packed update: small whole numbers against the formulas.
-#include "blas/level2/matrix.h"
-#include "zyn/lapack.h"
+#include "lapack/panels.h"
 
 namespace {
 
 using namespace level2_tests;
 using std::vector;
-
-template <class T>
-struct Panels;
-#define PANELS(p, kind)                                           \
-    template <>                                                   \
-    struct Panels<zyn_##p> {                                      \
-        static constexpr auto mv = zyn_lapack_ps_##kind##mv_nb;   \
-        static constexpr auto r2 = zyn_lapack_ps_##kind##r2_nb;   \
-        static constexpr auto r2k = zyn_lapack_ps_##kind##r2k_nb; \
-    };
-PANELS(s, ssy)
-PANELS(d, dsy)
-PANELS(c, che)
-PANELS(z, zhe)
 
 template <class T>
 class Panel : public testing::Test {
@@ -52,7 +37,7 @@ struct Stored {
 template <class Body>
 void for_panels(Body body)
 {
-    for (const int64_t n : {1, 2, 5, 12, 30})
+    for (const int64_t n : {1, 2, 5, 12, 30, 150})
         for (const int64_t k : {int64_t(1), int64_t(2), int64_t(7), n, n + 1})
             for (const bool upper : {false, true})
                 for (const int64_t offset : {0, 1, 3}) body(n, k, upper, offset);
@@ -119,7 +104,7 @@ TYPED_TEST(Panel, Updates)
                 << n << " panel " << k << " upper " << upper << " at " << i << ',' << j;
         });
 
-        for (const int64_t depth : {1, 4, 6}) {
+        for (const int64_t depth : {1, 4, 6, 37}) {
             const int64_t lda = n + offset, ldb = n + 2;
             const vector<T> p = values<T>(lda * depth, 3), q = values<T>(ldb * depth, 4);
             a.each([&](int64_t i, int64_t j) {

@@ -61,14 +61,11 @@ TEST(Reflector, FromEitherSide)
 }
 TEST(Reflector, OfOrderOneIsOneFactor)
 {
-    // 1 - (tau v) v is 1 - 2^-60 = 1; taking the product away from the element would give the same only without
-    // rounding.
     const int64_t one = 1;
-    // Rounded on its own, 1 - tau v v is 1; taken from the element itself, the product would change its last bit.
     const double v = 0x1p-27, tau = 3;
     double c = 1.5;
     zyn_lapack_ps_dlarfx("L", &one, &one, &v, &tau, &c, &one, nullptr);
-    EXPECT_EQ(c, (1 - tau * v * v) * 1.5);
+    EXPECT_EQ(c, 1.5 - 0x1p-51) << "c - tau v (v c) would be 1.5 - 2^-52";
 }
 
 template <class T>
@@ -124,7 +121,7 @@ TYPED_TEST(Turn, SequencesOfRotations)
 {
     using T = TypeParam;
     for (const int64_t m : {0, 1, 2, 3, 8})
-        for (const int64_t n : {0, 1, 3, 4, 7})
+        for (const int64_t n : {0, 1, 3, 4, 13})
             for (int which = 0; which < 6; ++which) {
                 const int64_t ld = m + 1;
                 Guarded<T> a(ld * n);

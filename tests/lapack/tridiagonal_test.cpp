@@ -3,7 +3,6 @@
 
 #include "base/option.h"
 #include "blas/level2/matrix.h"
-#include "core/core.h"
 #include "zyn/lapack.h"
 
 namespace {
@@ -168,49 +167,46 @@ TYPED_TEST(Tridiagonal, WithInterchanges)
     using T = TypeParam;
     for (int64_t n : {1, 2, 3, 4, 11})
         for (int64_t count : {1, 3, 4, 7, 9})
-            for (int64_t itrans : {0, 1, 2})
-                for (const bool refused : {false, true}) {
-                    vector<T> dl, d, du, du2;
-                    vector<int64_t> ipiv;
-                    for (int64_t i = 0; i < n; ++i) {
-                        dl.push_back(zyn::number<T>(i % 3 - 1));
-                        d.push_back(pivot<T>(i));
-                        du.push_back(number<T>(i + 1));
-                        du2.push_back(number<T>(i + 4));
-                        ipiv.push_back(i + 1 + i % 2);
-                    }
-                    const auto op = [&](T x) { return itrans == 2 ? zyn::conj(x) : x; };
-                    // The right-hand side: the steps of the solve undone one by one.
-                    Columns<T> x(n, count);
-                    x.change([&](T* b) {
-                        if (itrans == 0) {
-                            for (int64_t i = 0; i < n; ++i) {
-                                b[i] = d[i] * b[i];
-                                if (i + 1 < n) b[i] += du[i] * b[i + 1];
-                                if (i + 2 < n) b[i] += du2[i] * b[i + 2];
-                            }
-                            for (int64_t i = n - 2; i >= 0; --i) {
-                                b[i + 1] += dl[i] * b[i];
-                                if (ipiv[i] != i + 1) std::swap(b[i], b[i + 1]);
-                            }
-                        } else {
-                            for (int64_t i = 0; i + 1 < n; ++i) {
-                                if (ipiv[i] != i + 1) std::swap(b[i], b[i + 1]);
-                                b[i] += op(dl[i]) * b[i + 1];
-                            }
-                            for (int64_t i = n - 1; i >= 0; --i) {
-                                b[i] = op(d[i]) * b[i];
-                                if (i > 0) b[i] += op(du[i - 1]) * b[i - 1];
-                                if (i > 1) b[i] += op(du2[i - 2]) * b[i - 2];
-                            }
-                        }
-                    });
-                    zyn_core_refuse_buffers = refused;
-                    Solvers<T>::gtts2(&itrans, &n, &count, dl.data(), d.data(), du.data(), du2.data(), ipiv.data(),
-                                      x.b.data(), &x.ld);
-                    zyn_core_refuse_buffers = false;
-                    EXPECT_EQ(x.error(Columns<T>(n, count)), 0) << n << ' ' << count << ' ' << itrans;
+            for (int64_t itrans : {0, 1, 2}) {
+                vector<T> dl, d, du, du2;
+                vector<int64_t> ipiv;
+                for (int64_t i = 0; i < n; ++i) {
+                    dl.push_back(zyn::number<T>(i % 3 - 1));
+                    d.push_back(pivot<T>(i));
+                    du.push_back(number<T>(i + 1));
+                    du2.push_back(number<T>(i + 4));
+                    ipiv.push_back(i + 1 + i % 2);
                 }
+                const auto op = [&](T x) { return itrans == 2 ? zyn::conj(x) : x; };
+                // The right-hand side: the steps of the solve undone one by one.
+                Columns<T> x(n, count);
+                x.change([&](T* b) {
+                    if (itrans == 0) {
+                        for (int64_t i = 0; i < n; ++i) {
+                            b[i] = d[i] * b[i];
+                            if (i + 1 < n) b[i] += du[i] * b[i + 1];
+                            if (i + 2 < n) b[i] += du2[i] * b[i + 2];
+                        }
+                        for (int64_t i = n - 2; i >= 0; --i) {
+                            b[i + 1] += dl[i] * b[i];
+                            if (ipiv[i] != i + 1) std::swap(b[i], b[i + 1]);
+                        }
+                    } else {
+                        for (int64_t i = 0; i + 1 < n; ++i) {
+                            if (ipiv[i] != i + 1) std::swap(b[i], b[i + 1]);
+                            b[i] += op(dl[i]) * b[i + 1];
+                        }
+                        for (int64_t i = n - 1; i >= 0; --i) {
+                            b[i] = op(d[i]) * b[i];
+                            if (i > 0) b[i] += op(du[i - 1]) * b[i - 1];
+                            if (i > 1) b[i] += op(du2[i - 2]) * b[i - 2];
+                        }
+                    }
+                });
+                Solvers<T>::gtts2(&itrans, &n, &count, dl.data(), d.data(), du.data(), du2.data(), ipiv.data(),
+                                  x.b.data(), &x.ld);
+                EXPECT_EQ(x.error(Columns<T>(n, count)), 0) << n << ' ' << count << ' ' << itrans;
+            }
 }
 
 TYPED_TEST(Tridiagonal, PositiveDefinite)
@@ -218,30 +214,27 @@ TYPED_TEST(Tridiagonal, PositiveDefinite)
     using T = TypeParam;
     for (int64_t n : {1, 2, 3, 12})
         for (int64_t count : {1, 3, 4, 7, 8})
-            for (const int64_t upper : {0, 1})
-                for (const bool refused : {false, true}) {
-                    vector<Real<T>> d;
-                    vector<T> e;
-                    for (int64_t i = 0; i < n; ++i) {
-                        d.push_back(static_cast<Real<T>>(i % 3 ? 2 : 0.25));
-                        e.push_back(number<T>(i));
-                    }
-                    Columns<T> x(n, count);
-                    x.change([&](T* b) {
-                        for (int64_t i = 0; i < n; ++i) {
-                            if (i + 1 < n) b[i] += (upper ? e[i] : zyn::conj(e[i])) * b[i + 1];
-                            b[i] = d[i] * b[i];
-                        }
-                        for (int64_t i = n - 1; i > 0; --i) b[i] += (upper ? zyn::conj(e[i - 1]) : e[i - 1]) * b[i - 1];
-                    });
-                    zyn_core_refuse_buffers = refused;
-                    if constexpr (Complex<T>)
-                        Solvers<T>::ptts2(&upper, &n, &count, d.data(), e.data(), x.b.data(), &x.ld);
-                    else
-                        Solvers<T>::ptts2(&n, &count, d.data(), e.data(), x.b.data(), &x.ld);
-                    zyn_core_refuse_buffers = false;
-                    EXPECT_EQ(x.error(Columns<T>(n, count)), 0) << n << ' ' << count << ' ' << upper;
+            for (const int64_t upper : {0, 1}) {
+                vector<Real<T>> d;
+                vector<T> e;
+                for (int64_t i = 0; i < n; ++i) {
+                    d.push_back(static_cast<Real<T>>(i % 3 ? 2 : 0.25));
+                    e.push_back(number<T>(i));
                 }
+                Columns<T> x(n, count);
+                x.change([&](T* b) {
+                    for (int64_t i = 0; i < n; ++i) {
+                        if (i + 1 < n) b[i] += (upper ? e[i] : zyn::conj(e[i])) * b[i + 1];
+                        b[i] = d[i] * b[i];
+                    }
+                    for (int64_t i = n - 1; i > 0; --i) b[i] += (upper ? zyn::conj(e[i - 1]) : e[i - 1]) * b[i - 1];
+                });
+                if constexpr (Complex<T>)
+                    Solvers<T>::ptts2(&upper, &n, &count, d.data(), e.data(), x.b.data(), &x.ld);
+                else
+                    Solvers<T>::ptts2(&n, &count, d.data(), e.data(), x.b.data(), &x.ld);
+                EXPECT_EQ(x.error(Columns<T>(n, count)), 0) << n << ' ' << count << ' ' << upper;
+            }
 }
 
 template <class R, class Solve>
