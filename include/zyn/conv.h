@@ -6,7 +6,9 @@
    in each dimension, over all j that exist in both. Nothing is conjugated. A task describes the job once, and is then
    executed on any data:
 
-       const int32_t filter_length = 3, length = 100, result_length = 102;
+       const double filter[] = {0.25, 0.5, 0.25}, signal[] = {0, 4, 0, 0, 8};
+       const int32_t filter_length = 3, length = 5, result_length = 7;
+       double result[7];   // 0 1 2 1 2 4 2
        zyn_conv_task* smooth;
        zyn_conv_NewTask(&smooth, ZYN_CONV_CONVOLUTION, 0, ZYN_CONV_AUTOMATIC, ZYN_CONV_REAL, ZYN_CONV_DOUBLE, 1,
                         &filter_length, &length, &result_length);

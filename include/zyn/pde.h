@@ -3,19 +3,21 @@
        -Δu + q·u = f
 
    on a rectangle, a box, or the sphere. On each side of a rectangle or box the value of u or its slope is given. This
-   is u = 0 on the sides of the unit square, with f in the 65 x 65 numbers of grid, x fastest:
+   is u = 0 on the sides of the unit square and f = 1 within, on 65 x 65 nodes:
 
        const double low = 0, high = 1, q = 0, edge[65] = {0};
        const int64_t n = 64;
+       double grid[65 * 65], dpar[5 * 64 / 2 + 12];
        int64_t ipar[ZYN_PDEPL_INTEGERS], status;
-       double dpar[5 * 64 + 20];
        struct zyn_dft_record* transform;
+       for (int i = 0; i < 65 * 65; ++i) grid[i] = 1;   // f, x fastest
        zyn_pdepl_d_init_helmholtz_2d(&low, &high, &low, &high, &n, &n, "DDDD", &q, ipar, dpar, &status);
        zyn_pdepl_d_commit_helmholtz_2d(grid, edge, edge, edge, edge, &transform, ipar, dpar, &status);
        zyn_pdepl_d_helmholtz_2d(grid, edge, edge, edge, edge, &transform, ipar, dpar, &status);
        zyn_pdepl_free_helmholtz_2d(&transform, ipar, &status);
 
-   and then grid holds u. Every routine leaves a status, also in ipar: 0, a positive warning, or a negative error. */
+   and then grid holds u, 0.0737 in the middle. Every routine leaves a status, also in ipar: 0, a positive warning, or a
+   negative error. */
 #ifndef ZYN_PDE_H
 #define ZYN_PDE_H
 
@@ -44,6 +46,9 @@ enum zyn_pde_status {
 };
 
 /* ---- Trigonometric transforms of f[0] … f[n], in place ----
+
+   A transform is initialised and committed once, which looks at the ends of f, then runs in both directions any number
+   of times, and is freed.
 
    forward, after its scaling                                        backward
    0  2/n Σ f[j] sin(πjk/n), ends 0                                  Σ …, each undoes forward
@@ -95,7 +100,9 @@ ZYN_DECLARE(__, s, float)
 void zyn_pdett_free_trig_transform(struct zyn_dft_record** handle, int64_t* ipar, int64_t* status);
 void zyn_pdett__free_trig_transform(struct zyn_dft_record** handle, int64_t* ipar, int64_t* status);
 
-/* ---- Solvers ---- */
+/* ---- Solvers ----
+
+   In single precision the error grows with the square of n: 1e-4 for n = 128, 1e-2 for 1000. */
 
 #define ZYN_PDEPL_INTEGERS 71 /* numbers in ipar */
 
@@ -116,7 +123,7 @@ enum zyn_pdepl_integer {
     ZYN_PDEPL_TRANSFORM_2 = 60
 };
 
-/* Fields of a solver's dpar. It has 5n/2 + 10 numbers for each axis but the last, and on the sphere another n_lat. */
+/* Fields of a solver's dpar. It has 5n/2 + 12 numbers for each axis but the last, and on the sphere another n_lat. */
 enum zyn_pdepl_real {
     ZYN_PDEPL_STEPS = 0, /* lengths before a commit; sphere: the third is where the latitude starts */
     ZYN_PDEPL_Q = 3,
@@ -124,7 +131,7 @@ enum zyn_pdepl_real {
     ZYN_PDEPL_TABLES = 5
 };
 
-/* The arguments between the first and the last of a line; a side's given values are an array over its nodes. */
+/* Arguments that many solvers share. A side's given values are an array over its nodes, the first axis fastest. */
 #define ZYN_PDEPL_SIDES_2D(R) const R *x_low, const R *x_high, const R *y_low, const R *y_high
 #define ZYN_PDEPL_SIDES_3D(R) ZYN_PDEPL_SIDES_2D(R), const R *z_low, const R *z_high
 #define ZYN_PDEPL_STATE(R) int64_t *ipar, R *dpar, int64_t *status

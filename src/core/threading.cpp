@@ -81,78 +81,75 @@ struct Strides {
     }
 };
 
+/// Lines of one array that lie `apart`, each transformed where it lies.
 template <class T>
-int share_complex(const Record* d, bool in_place, Direction direction, T* in, T* out)
+int share_lines(const Record* d, decltype(Shares<T>::complex_rows) lines, zyn_dft_kernel* kernel, const Strides& s,
+                T* data, Index apart, Index total)
+{
+    return share_out(d, total, [&](Index first, Index count, void* work) {
+        int32_t status;
+        lines(data + first * apart, s.out0, s.out1, &count, kernel, d, &status, work);
+        return status;
+    });
+}
+
+/// Two dimensions of complex data, or of real ones forward: rows from one side to the other, then columns there.
+template <class T, Kind kind>
+int share_plane(const Record* d, bool in_place, Direction direction, T* in, T* out)
 {
     using S = Shares<T>;
-    const auto kernel = [&](const Record* dimension) { return complex_kernel<T>(dimension, direction, nullptr).run; };
-    const Strides s(d, in_place);
-    if (d->rank == 2) {
-        int status = share_out(d, d->next->length, [&](Index first, Index count, void* work) {
-            int32_t status;
-            T *from = in + 2 * first * *s.in1, *to = out + 2 * first * *s.out1;
-            if (in_place)
-                S::complex_rows(from, s.in0, s.in1, &count, kernel(d), d, &status, work);
-            else
-                S::complex_rows_out(from, to, s.in0, s.in1, s.out0, s.out1, &count, kernel(d), d, &status, work);
-            return status;
-        });
-        if (status) return status;
-        return share_out(d, d->length, [&](Index first, Index count, void* work) {
-            int32_t status;
-            S::complex_columns(out + 2 * first * *s.out0, s.out0, s.out1, &count, kernel(d->next), d, &status, work);
-            return status;
-        });
-    }
+    constexpr bool complex = kind == Kind::complex;
+    const Record* next = d->next;
+    const Strides s(d, in_place && complex);
+    zyn_dft_kernel* kernel = (complex ? complex_kernel<T> : real_kernel<T>)(d, direction, nullptr).run;
+    const Index in_row = input_parts(kind, direction) * *s.in1, out_row = 2 * *s.out1;
+    int status = share_out(d, next->length, [&](Index first, Index count, void* work) {
+        T *from = in + first * in_row, *to = out + first * out_row;
+        int32_t status;
+        if (in_place && complex)
+            S::complex_rows(to, s.out0, s.out1, &count, kernel, d, &status, work);
+        else
+            (complex ? S::complex_rows_out : S::real_rows)(from, to, s.in0, s.in1, s.out0, s.out1, &count, kernel, d,
+                                                           &status, work);
+        return status;
+    });
+    if (status) return status;
+    return share_lines(d, S::complex_columns, complex_kernel<T>(next, direction, nullptr).run, s, out, 2 * *s.out0,
+                       complex ? d->length : d->ce_length);
+}
 
-    const auto out_stride = [&](const Record* dimension) {
-        return 2 * (in_place ? dimension->input_stride : dimension->output_stride);
+/// The same for more dimensions: planes from one side to the other, then lines along dimension 2, and so on.
+template <class T, Kind kind>
+int share_space(const Record* d, bool in_place, Direction direction, T* in, T* out)
+{
+    using S = Shares<T>;
+    constexpr bool complex = kind == Kind::complex;
+    const bool one_side = in_place && complex;
+    const auto kernel = [&](const Record* dimension) { return complex_kernel<T>(dimension, direction, nullptr).run; };
+    const auto out_step = [&](const Record* dimension) {
+        return 2 * (one_side ? dimension->input_stride : dimension->output_stride);
     };
     const Record* last = d + d->rank - 1;
     int status = share_out(d, last->length, [&](Index first, Index count, void* work) {
-        T *from = in + 2 * first * last->input_stride, *to = out + first * out_stride(last);
-        return in_place ? S::complex_planes(from, &count, kernel(d), kernel(d->next), d, work)
-                        : S::complex_planes_out(from, to, &count, kernel(d), kernel(d->next), d, work);
+        T* from = in + first * input_parts(kind, direction) * last->input_stride;
+        T* to = out + first * out_step(last);
+        if (one_side) return S::complex_planes(from, &count, kernel(d), kernel(d->next), d, work);
+        const auto planes = complex ? S::complex_planes_out : S::real_planes;
+        return planes(from, to, &count, kernel(d), kernel(d->next), d, work);
     });
     for (Index k = 2; k < d->rank && !status; ++k) {
         const Record *dimension = d + k, *shared = dimension == last ? last - 1 : last;
+        const auto lines = one_side ? S::complex_lines : complex ? S::complex_lines_out : S::real_lines;
         status = share_out(d, shared->length, [&](Index first, Index count, void* work) {
-            const auto lines = in_place ? S::complex_lines : S::complex_lines_out;
-            return lines(out + first * out_stride(shared), &count, &k, d, kernel(dimension), dimension, work);
+            return lines(out + first * out_step(shared), &count, &k, d, kernel(dimension), dimension, work);
         });
     }
     return status;
 }
 
-/// Real data of two or three dimensions, with a complex half spectrum.
+/// Three dimensions back to real data.
 template <class T>
-int share_real_forward(const Record* d, T* in, T* out)
-{
-    using S = Shares<T>;
-    const Record *next = d->next, *last = d + d->rank - 1;
-    zyn_dft_kernel* kernel = complex_kernel<T>(last, Direction::forward, nullptr).run;
-    const Strides s(d, false);
-    int status = share_out(d, last->length, [&](Index first, Index count, void* work) {
-        T *from = in + first * last->input_stride, *to = out + 2 * first * last->output_stride;
-        if (d->rank == 3) return S::real_planes(from, to, &count, nullptr, nullptr, d, work);
-        int32_t status;
-        S::real_rows(from, to, s.in0, s.in1, s.out0, s.out1, &count, real_kernel<T>(d, Direction::forward, work).run, d,
-                     &status, work);
-        return status;
-    });
-    if (status) return status;
-    return share_out(d, d->rank == 3 ? next->length : d->ce_length, [&](Index first, Index count, void* work) {
-        const Index k = 2;
-        if (d->rank == 3) return S::real_lines(out + 2 * first * *s.out1, &count, &k, d, kernel, last, work);
-        int32_t status;
-        S::complex_columns(out + 2 * first * *s.out0, s.out0, s.out1, &count, kernel, d, &status, work);
-        return status;
-    });
-}
-
-/// Three dimensions.
-template <class T>
-int share_deep_backward(const Record* d, bool in_place, T* in, T* out)
+int share_space_backward(const Record* d, bool in_place, T* in, T* out)
 {
     using S = Shares<T>;
     const Record *next = d->next, *last = next->next;
@@ -172,7 +169,7 @@ int share_deep_backward(const Record* d, bool in_place, T* in, T* out)
     });
 }
 
-/// Two dimensions, with a half spectrum of either kind.
+/// Two dimensions of a half spectrum of either kind back to real data.
 template <class T, Kind kind>
 int share_plane_backward(const Record* d, bool in_place, T* in, T* out)
 {
@@ -186,26 +183,21 @@ int share_plane_backward(const Record* d, bool in_place, T* in, T* out)
     zyn_dft_kernel* kernel = complex_kernel<T>(d->next, Direction::backward, nullptr).run;
     int status = share_out(d, (n - 1) / 2, [&](Index first, Index count, void* work) {
         const T* column = from.first + from.others + first * from.step;
-        T* result = to.first + to.others + first * to.step;
+        T* result = out + to.others + first * to.step;
         int32_t status;
-        if (kind == Kind::real)
-            S::real_columns_back(column, result, &count, kernel, d, &status, work);
-        else if (in_place)
+        if (in_place && kind == Kind::packed)
             S::packed_columns_back(result, s.out0, s.out1, &count, kernel, d, &status, work);
         else
-            S::packed_columns_back_out(column, result, &count, kernel, d, &status, work);
+            (kind == Kind::real ? S::real_columns_back : S::packed_columns_back_out)(column, result, &count, kernel, d,
+                                                                                     &status, work);
         return status;
     });
     if (status || (status = transform_ends_back(d, from, to, d->workspace))) return status;
-    return share_out(d, d->next->length, [&](Index first, Index count, void* work) {
-        const auto rows = kind == Kind::real ? S::real_rows_back : S::packed_rows_back;
-        int32_t status;
-        rows(out + first * *s.out1, s.out0, s.out1, &count, real_kernel<T>(d, Direction::backward, work).run, d,
-             &status, work);
-        return status;
-    });
+    return share_lines(d, kind == Kind::real ? S::real_rows_back : S::packed_rows_back,
+                       real_kernel<T>(d, Direction::backward, nullptr).run, s, out, *s.out1, d->next->length);
 }
 
+/// Two dimensions of real data to packed half spectra.
 template <class T>
 int share_packed_forward(const Record* d, bool in_place, T* in, T* out)
 {
@@ -221,12 +213,8 @@ int share_packed_forward(const Record* d, bool in_place, T* in, T* out)
         return status;
     });
     if (status || rows == 1 || (status = transform_ends(d, data, d->workspace))) return status;
-    return share_out(d, (n - 1) / 2, [&](Index first, Index count, void* work) {
-        int32_t status;
-        S::packed_columns(out + data.others + first * data.step, s.out0, s.out1, &count,
-                          complex_kernel<T>(d->next, Direction::forward, work).run, d, &status, work);
-        return status;
-    });
+    return share_lines(d, S::packed_columns, complex_kernel<T>(d->next, Direction::forward, nullptr).run, s,
+                       out + data.others, data.step, (n - 1) / 2);
 }
 
 template <class T, Kind kind, Direction direction, bool in_place>
@@ -245,15 +233,12 @@ int compute(const Record* d, T* in, T* out)
                                       some, work);
         });
     }
-    if constexpr (kind == Kind::complex)
-        return share_complex(d, in_place, direction, in, out);
-    else if (kind == Kind::real && forward)
-        return share_real_forward(d, in, out);
-    else if (kind == Kind::packed && forward)
+    if constexpr (kind == Kind::complex || (kind == Kind::real && forward))
+        return (d->rank == 2 ? share_plane<T, kind> : share_space<T, kind>)(d, in_place, direction, in, out);
+    else if (forward)
         return share_packed_forward(d, in_place, in, out);
     else
-        return d->rank == 3 ? share_deep_backward(d, in_place, in, out)
-                            : share_plane_backward<T, kind>(d, in_place, in, out);
+        return (d->rank == 2 ? share_plane_backward<T, kind> : share_space_backward<T>)(d, in_place, in, out);
 }
 
 template <class T, Kind kind, Direction direction, bool in_place>

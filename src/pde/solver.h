@@ -5,8 +5,8 @@
 #include <array>
 #include <cmath>
 
-#include "core/poisson.h"
 #include "pde/diagnostics.h"
+#include "pde/systems.h"
 #include "zyn/serv.h"
 
 namespace zyn::pde {

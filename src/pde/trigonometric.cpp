@@ -14,7 +14,7 @@ namespace {
 
 using dft::Direction;
 
-/// The angles (k + shift) · step, k from 1 on. In double precision a running sum.
+/// The angles (k + shift) · step, k from 1 on. In double precision a running sum, whose last bits belong to the table.
 template <class R>
 class Angles {
 public:
@@ -29,19 +29,20 @@ private:
 template <class R>
 void fill_table(int64_t kind, Index n, R* table)
 {
-    const double step = std::numbers::pi / static_cast<double>(n);
-    const auto sines = [&](Index first, Index count, double fraction, double shift) {
-        Angles<R> angles(shift, fraction * step);
-        for (Index k = 0; k < count; ++k) table[first + k] = static_cast<R>(std::sin(angles.next()));
-    };
     if (kind < 2) {
+        const R step = std::numbers::pi_v<R> / static_cast<R>(n);
         for (Index k = 0; k < n / 2; ++k) {
-            const double angle = static_cast<double>(k + 1) * step;
+            const double angle = static_cast<R>(k + 1) * step;
             if (kind == ZYN_PDETT_COSINE) *table++ = static_cast<R>(std::cos(angle));
             *table++ = static_cast<R>(std::sin(angle));
         }
         return;
     }
+    const double step = std::numbers::pi / static_cast<double>(n);
+    const auto sines = [&](Index first, Index count, double fraction, double shift) {
+        Angles<R> angles(shift, fraction * step);
+        for (Index k = 0; k < count; ++k) table[first + k] = static_cast<R>(std::sin(angles.next()));
+    };
     Angles<R> turns(0, step);
     for (Index k = 0; k < n / 2; ++k) {
         const double angle = turns.next();

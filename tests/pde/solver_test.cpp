@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr double pi_half = std::numbers::pi / 2;
+constexpr double pi = std::numbers::pi, pi_half = pi / 2;
 
 template <class R>
 struct Calls;
@@ -209,7 +209,7 @@ TEST(PoissonSolver, TellsThatAnEigenvalueHasNoSolution)
 {
     const auto wave = [](double length, int64_t n) {
         const double h = length / static_cast<double>(n);
-        return std::pow(2 / h * std::sin(std::numbers::pi / static_cast<double>(2 * n)), 2);
+        return std::pow(2 / h * std::sin(pi / static_cast<double>(2 * n)), 2);
     };
     Box<double> box(2, {64, 50, 0}, "DDDD", -wave(1, 64) - wave(1.5, 50));
     box.init();
@@ -252,7 +252,51 @@ TEST(PoissonSolver, RepeatsStagesAndRefuses)
     EXPECT_EQ(letter.commit(), ZYN_PDE_OUT_OF_TURN);
 }
 
-/// A known solution; ring: all around the sphere.
+/// A problem on the sphere; ring: all around.
+struct Sphere {
+    bool ring;
+    int64_t n_lon, n_lat, status = 0;
+    double lon_b, lat_a, lat_b, q;
+    std::vector<int64_t> ipar = std::vector<int64_t>(ZYN_PDEPL_INTEGERS);
+    std::vector<double> dpar = std::vector<double>(5 * n_lon / 2 + n_lat + 12);
+    zyn_dft_record *first = nullptr, *second = nullptr;
+
+    Sphere(bool ring, int64_t n_lon, int64_t n_lat, double lat_a, double lat_b, double q)
+        : ring(ring), n_lon(n_lon), n_lat(n_lat), lon_b(ring ? 2 * pi : pi), lat_a(lat_a), lat_b(lat_b), q(q)
+    {
+        const double lon_a = 0;
+        (ring ? zyn_pdepl_d_init_sph_p : zyn_pdepl_d_init_sph_np)(&lon_a, &lon_b, &lat_a, &lat_b, &n_lon, &n_lat, &q,
+                                                                  ipar.data(), dpar.data(), &status);
+    }
+    ~Sphere()
+    {
+        if (ring)
+            zyn_pdepl_free_sph_p(&first, &second, ipar.data(), &status);
+        else
+            zyn_pdepl_free_sph_np(&first, ipar.data(), &status);
+        EXPECT_EQ(status, 0);
+    }
+    std::size_t nodes() const { return (n_lon + 1) * (n_lat + 1); }
+    double lat(double j) const { return lat_a + (lat_b - lat_a) * j / static_cast<double>(n_lat); }
+    int64_t commit(std::vector<double>& f)
+    {
+        if (ring)
+            zyn_pdepl_d_commit_sph_p(f.data(), &first, &second, ipar.data(), dpar.data(), &status);
+        else
+            zyn_pdepl_d_commit_sph_np(f.data(), &first, ipar.data(), dpar.data(), &status);
+        return status;
+    }
+    int64_t solve(std::vector<double>& f)
+    {
+        if (ring)
+            zyn_pdepl_d_sph_p(f.data(), &first, &second, ipar.data(), dpar.data(), &status);
+        else
+            zyn_pdepl_d_sph_np(f.data(), &first, ipar.data(), dpar.data(), &status);
+        return status;
+    }
+};
+
+/// A known solution.
 struct SphereCase {
     const char* what;
     bool ring;
@@ -265,49 +309,28 @@ struct SphereCase {
 /// The largest error. again: with a second commit for a new right-hand side.
 double solve_sphere(const SphereCase& c, int64_t n_lon, int64_t n_lat, bool again)
 {
-    const double lon_a = 0, lon_b = c.ring ? 2 * std::numbers::pi : std::numbers::pi;
-    std::vector<int64_t> ipar(ZYN_PDEPL_INTEGERS);
-    std::vector<double> dpar(5 * n_lon + n_lat + 30), f((n_lon + 1) * (n_lat + 1)), u(f.size());
+    Sphere sphere(c.ring, n_lon, n_lat, c.lat_a, c.lat_b, c.q);
+    std::vector<double> f(sphere.nodes()), u(f.size());
     for (int64_t j = 0, at = 0; j <= n_lat; ++j)
         for (int64_t i = 0; i <= n_lon; ++i, ++at) {
-            const double lon = lon_b * static_cast<double>(i) / static_cast<double>(n_lon);
-            const double lat = c.lat_a + (c.lat_b - c.lat_a) * static_cast<double>(j) / static_cast<double>(n_lat);
+            const double lon = sphere.lon_b * static_cast<double>(i) / static_cast<double>(n_lon);
+            const double lat = sphere.lat(static_cast<double>(j));
             u[at] = c.u(lon, lat);
             f[at] = c.laplacian(lon, lat) + c.q * u[at];
         }
     const std::vector<double> right = f;
-    int64_t status;
-    zyn_dft_record *first = nullptr, *second = nullptr;
-    const auto commit = [&] {
-        if (c.ring)
-            zyn_pdepl_d_commit_sph_p(f.data(), &first, &second, ipar.data(), dpar.data(), &status);
-        else
-            zyn_pdepl_d_commit_sph_np(f.data(), &first, ipar.data(), dpar.data(), &status);
-        EXPECT_EQ(status, 0);
-    };
-    (c.ring ? zyn_pdepl_d_init_sph_p : zyn_pdepl_d_init_sph_np)(&lon_a, &lon_b, &c.lat_a, &c.lat_b, &n_lon, &n_lat,
-                                                                &c.q, ipar.data(), dpar.data(), &status);
-    ipar[ZYN_PDEPL_PRINTER] = 0;
-    commit();
+    sphere.ipar[ZYN_PDEPL_PRINTER] = 0;
+    EXPECT_EQ(sphere.commit(f), 0);
     if (again) {
         f = right;
-        dpar[ZYN_PDEPL_Q] = c.q;
-        ipar[ZYN_PDEPL_STATUS] = 9;
-        commit();
+        sphere.dpar[ZYN_PDEPL_Q] = c.q;
+        sphere.ipar[ZYN_PDEPL_STATUS] = 9;
+        EXPECT_EQ(sphere.commit(f), 0);
     }
     testing::internal::CaptureStdout();
-    if (c.ring)
-        zyn_pdepl_d_sph_p(f.data(), &first, &second, ipar.data(), dpar.data(), &status);
-    else
-        zyn_pdepl_d_sph_np(f.data(), &first, ipar.data(), dpar.data(), &status);
-    EXPECT_EQ(testing::internal::GetCapturedStdout().empty(), status == 0);
-    EXPECT_EQ(status, c.status);
-    EXPECT_EQ(ipar[ZYN_PDEPL_STATUS], c.status);
-    if (c.ring)
-        zyn_pdepl_free_sph_p(&first, &second, ipar.data(), &status);
-    else
-        zyn_pdepl_free_sph_np(&first, ipar.data(), &status);
-    EXPECT_EQ(status, 0);
+    EXPECT_EQ(sphere.solve(f), c.status);
+    EXPECT_EQ(testing::internal::GetCapturedStdout().empty(), c.status == 0);
+    EXPECT_EQ(sphere.ipar[ZYN_PDEPL_STATUS], c.status);
     double shift = 0, most = 0;
     if (c.status)
         for (const double value : u) shift += value / static_cast<double>(u.size());
@@ -321,7 +344,6 @@ TEST(PoissonSolver, ConvergesOnTheSphere)
     const auto zonal2 = [](double, double t) { return 2 * std::cos(t); };
     const auto tesseral = [](double p, double t) { return std::sin(p) * std::sin(t) * std::cos(t); };
     const auto tesseral6 = [](double p, double t) { return 6 * std::sin(p) * std::sin(t) * std::cos(t); };
-    const double pi = std::numbers::pi;
     const SphereCase cases[] = {
         {"globe, free constant", true, 0, pi, 0, zonal, zonal2, 1},
         {"globe, all waves", true, 0, pi, 3, tesseral, tesseral6, 0},
@@ -336,6 +358,36 @@ TEST(PoissonSolver, ConvergesOnTheSphere)
         EXPECT_LT(coarse, 0.02);
         EXPECT_LT(fine, coarse / 3);
     }
+}
+
+TEST(PoissonSolver, SolvesTheDifferenceEquationsOnTheSphere)
+{
+    const int64_t n = 30, rows = 12;
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> number(-1, 1);
+    for (const bool ring : {false, true})
+        for (const double q : {0., 1., -0.7}) {  // a negative one takes another way
+            SCOPED_TRACE(testing::Message() << "ring " << ring << ", q " << q);
+            Sphere sphere(ring, n, rows, 0.3, 1.9, q);
+            sphere.ipar[ZYN_PDEPL_WARNINGS] = 0;
+            std::vector<double> u(sphere.nodes());
+            for (double& f : u) f = number(random);
+            for (int64_t j = 0; j <= rows; ++j) u[j * (n + 1) + n] = u[j * (n + 1)];
+            sphere.commit(u);
+            const std::vector<double> right = u;  // times h² sin θ
+            ASSERT_EQ(sphere.solve(u), 0);
+
+            const double h = sphere.lat(1) - sphere.lat(0), ratio = h * n / sphere.lon_b;
+            const auto sine = [&](double row) { return std::sin(sphere.lat(row)); };
+            for (int64_t j = 1; j < rows; ++j)
+                for (int64_t i = 1; i < n; ++i) {
+                    const double *at = &u[j * (n + 1) + i], y = static_cast<double>(j);
+                    const double left = ratio * ratio / sine(y) * (2 * at[0] - at[-1] - at[1]) +
+                                        sine(y - 0.5) * (at[0] - at[-n - 1]) + sine(y + 0.5) * (at[0] - at[n + 1]) +
+                                        q * h * h * sine(y) * at[0];
+                    ASSERT_NEAR(left, right[j * (n + 1) + i], 1e-12) << i << ", " << j;
+                }
+        }
 }
 
 TEST(PoissonSolver, PrintsWhatACodeMeans)

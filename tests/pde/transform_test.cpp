@@ -118,6 +118,24 @@ TEST(TrigonometricTransform, SinglePrecisionKeepsItsDigitsInLongLines)
     zyn_pdett_free_trig_transform(&handle, ipar.data(), &status);
 }
 
+TEST(TrigonometricTransform, TellsOfAZeroAmongItsDivisors)
+{
+    const int64_t n = 17;
+    for (int64_t kind = ZYN_PDETT_STAGGERED_COSINE; kind <= ZYN_PDETT_SINE_4; ++kind)
+        for (int64_t k = 0; k < n / 2; ++k) {
+            std::vector<double> dpar(5 * n / 2 + 2), f(n + 1);
+            int64_t ipar[11], status;
+            zyn_dft_record* handle;
+            zyn_pdett_d_init_trig_transform(&n, &kind, ipar, dpar.data(), &status);
+            ipar[ZYN_PDETT_ERRORS] = 0;
+            zyn_pdett_d_commit_trig_transform(f.data(), &handle, ipar, dpar.data(), &status);
+            dpar[ZYN_PDETT_TABLE + (kind < ZYN_PDETT_COSINE_4 ? n : 2 * n) + k] = 0;
+            zyn_pdett_d_forward_trig_transform(f.data(), &handle, ipar, dpar.data(), &status);
+            EXPECT_EQ(status, ZYN_PDE_ZERO_DIVISOR) << "kind " << kind << ", divisor " << k;
+            zyn_pdett_free_trig_transform(&handle, ipar, &status);
+        }
+}
+
 TEST(TrigonometricTransform, RefusesAndWarns)
 {
     struct Case {

@@ -1,8 +1,7 @@
-// What the solvers of Poisson's equation expect of the core module: transforms along all axes but the last, and the
-// systems that remain along it, one for each mode.
+// Transforms of all lines along an axis of a grid.
 //
 // A grid is a stack of planes of rows; a rectangle has one row in each plane. Transforms are unscaled: there and back
-// they multiply by 2n, and the systems take the factor that undoes it.
+// they multiply by 2n.
 #pragma once
 
 #include "pde/trigonometric.h"
@@ -27,7 +26,7 @@ struct Grid {
     Index columns, rows, planes;  // points along each axis
 };
 
-/// Bytes of work for each point of the longest axis.
+/// Bytes of work for each point of the longest axis, here and for the systems along the last axis.
 constexpr Index work_for_a_point = 128;
 
 /// 0 or what a transform has returned. Values at ends with a slope come halved.
@@ -40,30 +39,5 @@ int transform_columns(const Grid<R>& grid, dft::Direction direction, Ends across
 template <class R>
 int transform_rings(const Grid<R>& grid, dft::Direction direction, const Transform<R>& cosines,
                     const Transform<R>& sines, void* work);
-
-/// Along the last axis, for every mode: -u[j-1] + λ u[j] - u[j+1] = scale · f[j], with half of λ at a slope.
-template <class R>
-struct Systems {
-    Ends x, y, last;               // a rectangle's y: slopes, so that its one row is a mode
-    const R *lambda_x, *lambda_y;  // λ is their sum; a rectangle has no lambda_y
-    R scale;
-    bool free;  // the first mode is known only up to a constant
-};
-/// False: one of the systems is singular.
-template <class R>
-bool solve(const Grid<R>& grid, const Systems<R>& systems, void* work);
-
-/// The same on the sphere, over the angle from the pole.
-template <class R>
-struct SphereSystems {
-    Index first_mode, end_mode;
-    bool globe;  // the poles are unknown too; otherwise u is 0 at both ends
-    bool free;
-    const R *sines, *eigenvalues;
-    R q, start, step;
-    R scale;
-};
-template <class R>
-bool solve(const Grid<R>& grid, const SphereSystems<R>& systems, void* work);
 
 }  // namespace zyn::pde

@@ -1,0 +1,124 @@
+// The systems of rectangles and boxes. Neighbouring modes are solved side by side, unless rows have to be exchanged.
+#include "pde/systems.h"
+
+#include <algorithm>
+
+#include "base/lanes.h"
+#include "pde/tridiagonal.h"
+
+namespace zyn::pde {
+namespace {
+
+/// `registers` of neighbouring modes, over `rows` unknown nodes. The pivots 1/(λ - pivot before) soon stay the same,
+/// and are then computed no more.
+template <class R, int registers>
+void solve_side_by_side(R* u, Index step, Index rows, const R* lambda_x, R lambda_y, Ends ends, R scale,
+                        Lanes<R>* pivots)
+{
+    using V = Lanes<R>;
+    const V one = fill(R(1)), half = fill(R(0.5)), factor = fill(scale);
+    V lambda[registers], pivot[registers] = {}, x[registers] = {};
+    for (int r = 0; r < registers; ++r) lambda[r] = load(lambda_x + r * lanes<R>) + fill(lambda_y);
+    const auto eliminate = [&](Index j) {
+#pragma GCC unroll 8
+        for (int r = 0; r < registers; ++r) {
+            R* at = u + j * step + r * lanes<R>;
+            store(at, x[r] = (load(at) * factor + x[r]) * pivot[r]);
+        }
+    };
+
+    const Index inner = rows - ends.high;
+    Index j = 0;
+    for (bool changing = true; changing && j < inner; ++j) {
+        __m128i changes = _mm_setzero_si128();
+#pragma GCC unroll 8
+        for (int r = 0; r < registers; ++r) {
+            const V next = one / ((j == 0 && ends.low ? lambda[r] * half : lambda[r]) - pivot[r]);
+            changes = _mm_or_si128(changes, reinterpret_cast<__m128i>(next != pivot[r]));
+            pivots[j * registers + r] = pivot[r] = next;
+        }
+        eliminate(j);
+        changing = _mm_movemask_epi8(changes);
+    }
+    const Index settled = j - 1;
+    for (; j < inner; ++j) eliminate(j);
+    if (ends.high) {
+        for (int r = 0; r < registers; ++r) pivot[r] = one / (lambda[r] * half - pivot[r]);
+        eliminate(j++);
+    }
+    for (j -= 2; j >= 0; --j) {
+        const V* const p = pivots + std::min(j, settled) * registers;
+#pragma GCC unroll 8
+        for (int r = 0; r < registers; ++r) {
+            R* at = u + j * step + r * lanes<R>;
+            store(at, x[r] = load(at) + p[r] * x[r]);
+        }
+    }
+}
+
+/// One mode, whatever its λ.
+template <class R>
+bool solve_alone(R* u, Index step, Index rows, double lambda, Ends ends, double scale, bool free, void* work)
+{
+    Tridiagonal system(work, rows);
+    double defect = 0;
+    for (Index j = 0; j < rows; ++j) {
+        const bool at_slope = (j == 0 && ends.low) || (j == rows - 1 && ends.high);
+        system.diagonal[j] = at_slope ? lambda / 2 : lambda;
+        system.coupling[j] = 1;
+        system.right[j] = scale * u[j * step];
+        defect += system.right[j];
+    }
+    if (free) {  // what no solution can have goes, and the last value becomes 0
+        for (Index j = 0; j < rows; ++j)
+            system.right[j] -= defect / static_cast<double>(rows - 1) * (j == 0 || j == rows - 1 ? 0.5 : 1);
+        system.diagonal[rows - 1] = 1;
+        system.coupling[rows - 2] = system.right[rows - 1] = 0;
+    }
+    const bool solved = system.solve();
+    for (Index j = 0; j < rows; ++j) u[j * step] = static_cast<R>(system.right[j]);
+    return solved;
+}
+
+}  // namespace
+
+template <class R>
+bool solve(const Grid<R>& grid, const Systems<R>& systems, void* work)
+{
+    constexpr Index together = 4;  // registers: as many rows' sums as hide their latency
+    const Index step = grid.columns * grid.rows, n = grid.planes - 1;
+    const Index rows = systems.last.end_node(n) - systems.last.first_node();
+    const Index end = systems.x.end_mode(grid.columns - 1);
+    if (rows < 1) return true;
+    for (Index row = systems.y.first_mode(); row < systems.y.end_mode(grid.rows - 1); ++row) {
+        const R lambda_y = systems.lambda_y ? systems.lambda_y[row] : 0;
+        R* const first = grid.values + systems.last.first_node() * step + row * grid.columns;
+        for (Index m = systems.x.first_mode(); m < end;) {
+            const R* lambda = systems.lambda_x + m;
+            const bool free = systems.free && row == 0 && m == 0;
+            const auto dominant = [&](Index modes) {
+                return m + modes <= end && !free &&
+                       std::none_of(lambda, lambda + modes, [&](R x) { return x + lambda_y <= 2; });
+            };
+            Lanes<R>* const pivots = static_cast<Lanes<R>*>(work);
+            if (dominant(together * lanes<R>)) {
+                solve_side_by_side<R, together>(first + m, step, rows, lambda, lambda_y, systems.last, systems.scale,
+                                                pivots);
+                m += together * lanes<R>;
+            } else if (dominant(lanes<R>)) {
+                solve_side_by_side<R, 1>(first + m, step, rows, lambda, lambda_y, systems.last, systems.scale, pivots);
+                m += lanes<R>;
+            } else {
+                if (!solve_alone(first + m, step, rows, *lambda + lambda_y, systems.last, systems.scale, free, work))
+                    return false;
+                ++m;
+            }
+        }
+    }
+    return true;
+}
+
+template bool solve<double>(const Grid<double>&, const Systems<double>&, void*);
+template bool solve<float>(const Grid<float>&, const Systems<float>&, void*);
+
+}  // namespace zyn::pde
