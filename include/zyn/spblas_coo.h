@@ -2,19 +2,18 @@
    the names.
 
    Entry e has the value val[e] and lies in row rowind[e], column colind[e]. Entries may come in any order, and products
-   count one that is stored twice twice. With rows and columns from 1,
+   count one that is stored twice twice. With rows and columns from 1, y += A x:
 
-       1 0 7          val    = {1, 7, 4, 2, 6, 3}
-       4 2 0          rowind = {1, 1, 2, 2, 3, 3}
-       0 6 3          colind = {1, 3, 1, 2, 2, 3}
-
+       const double val[] = {1, 7, 4, 2, 6, 3};       //  1 0 7
+       const int64_t rowind[] = {1, 1, 2, 2, 3, 3};   //  4 2 0
+       const int64_t colind[] = {1, 3, 1, 2, 2, 3};   //  0 6 3
        const double alpha = 1, x[] = {1, 1, 1};
        double y[] = {0, 0, 0};
        const int64_t first = 1, last = 6;
-       zyn_spblas_dcoo1ng__f__mvout_par(&first, &last, NULL, NULL, &alpha, val, rowind, colind, NULL, x, y);
+       zyn_spblas_dcoo1ng__f__mvout_par(&first, &last, NULL, NULL, &alpha, val, rowind, colind, NULL, x, y);  // 8, 6, 9
 
-   makes y = {8, 6, 9}. Of a triangular, symmetric, Hermitian or skew matrix only the triangle that counts is used: what
-   else is stored has no effect. Data may lie at any address. */
+   Of a triangular, symmetric, Hermitian or skew matrix only the triangle that counts is used: what else is stored has
+   no effect. Data may lie at any address. */
 #ifndef ZYN_SPBLAS_COO_H
 #define ZYN_SPBLAS_COO_H
 
@@ -37,13 +36,7 @@ extern "C" {
     C(coo1stlnf__##end) C(coo1stluf__##end) C(coo1stunf__##end) C(coo1stuuf__##end)
 #define ZYN_COO_DIAGONALS(A, C, end)                                                \
     A(coo0nd_nc__##end) A(coo1nd_nf__##end) C(coo0sd_nc__##end) C(coo1sd_nf__##end)
-
-/* y += alpha op(A) x for the entries first..last, counted from 1, of symmetric, Hermitian and skew matrices and, with
-   base 1, of general ones; nnz isn't used then. The others take all nnz entries and don't use first and last. A diagonal
-   of ones is added on every call, for all m rows. */
-#define ZYN_COO_MV_ARGUMENTS(p, Int)                                                                                \
-    (const Int* first, const Int* last, const Int* m, const Int* k, const zyn_##p* alpha, ZYN_COO_ARRAYS(p, Int),   \
-     const zyn_##p* x, zyn_##p* y)
+#define ZYN_COO_ONES(A, C, end) A(coo0nd_uc__##end) A(coo1nd_uf__##end)
 #define ZYN_COO_PRODUCTS(A, C, end)                                                 \
     A(coo0ng__c__##end) A(coo1ng__f__##end) C(coo0sg__c__##end) C(coo1sg__f__##end) \
     A(coo0nal_c__##end) A(coo0nau_c__##end) C(coo0sal_c__##end) C(coo0sau_c__##end) \
@@ -55,14 +48,25 @@ extern "C" {
     C(coo0nhlnc__##end) C(coo0nhluc__##end) C(coo0nhunc__##end) C(coo0nhuuc__##end) \
     C(coo1nhlnf__##end) C(coo1nhluf__##end) C(coo1nhunf__##end) C(coo1nhuuf__##end) \
     ZYN_COO_TRIANGLES(A, C, end)
+
+/* y += alpha op(A) x for the entries first..last, counted from 1, of symmetric, Hermitian and skew matrices and, with
+   base 1, of general ones; nnz isn't used then. The others take all nnz entries and don't use first and last. A
+   diagonal of ones is added on every call, for all m rows. */
+#define ZYN_COO_MV_ARGUMENTS(p, Int)                                                                                \
+    (const Int* first, const Int* last, const Int* m, const Int* k, const zyn_##p* alpha, ZYN_COO_ARRAYS(p, Int),   \
+     const zyn_##p* x, zyn_##p* y)
 #define ZYN_COO_MV(A, C) ZYN_COO_PRODUCTS(A, C, mvout_par)
+#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_COO_MV_ARGUMENTS)
+ZYN_COO_MV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
+#undef ZYN_KERNEL
 
 /* the same with all entries of a diagonal matrix; where ones take its place, the arrays aren't used */
 #define ZYN_COO_MV_WHOLE_ARGUMENTS(p, Int) \
     (const Int* m, const Int* k, const zyn_##p* alpha, ZYN_COO_ARRAYS(p, Int), const zyn_##p* x, zyn_##p* y)
-#define ZYN_COO_ONES(A, C, end)             \
-    A(coo0nd_uc__##end) A(coo1nd_uf__##end)
 #define ZYN_COO_MV_WHOLE(A, C) ZYN_COO_DIAGONALS(A, C, mvout_seq) ZYN_COO_ONES(A, C, mvout_seq)
+#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_COO_MV_WHOLE_ARGUMENTS)
+ZYN_COO_MV_WHOLE(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
+#undef ZYN_KERNEL
 
 /* C += alpha op(A) B with all entries, for the columns first..last */
 #define ZYN_COO_MM_ARGUMENTS(p, Int)                                                                                \
@@ -70,36 +74,30 @@ extern "C" {
      const zyn_##p* b, const Int* ldb, zyn_##p* c, const Int* ldc)
 #define ZYN_COO_MM(A, C) \
     ZYN_COO_PRODUCTS(A, C, mmout_par) ZYN_COO_DIAGONALS(A, C, mmout_par) ZYN_COO_ONES(A, C, mmout_par)
+#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_COO_MM_ARGUMENTS)
+ZYN_COO_MM(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
+#undef ZYN_KERNEL
 
-/* y := the solution x of op(A) x = y; k, alpha and x aren't used. In a triangle the last diagonal entry of a row counts,
-   and a row without one divides by 0. For a diagonal matrix each such entry divides, and a row without one stays. */
+/* y := the solution x of op(A) x = y; k, alpha and x aren't used. In a triangle the last diagonal entry of a row
+   counts, and a row without one divides by 0. For a diagonal matrix each such entry divides, and a row without one
+   stays. */
 #define ZYN_COO_SV_ARGUMENTS(p, Int) \
     (const Int* m, const Int* k, const zyn_##p* alpha, ZYN_COO_ARRAYS(p, Int), const zyn_##p* x, zyn_##p* y)
 #define ZYN_COO_SV(A, C) ZYN_COO_TRIANGLES(A, C, svout_seq) ZYN_COO_DIAGONALS(A, C, svout_seq)
+#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_COO_SV_ARGUMENTS)
+ZYN_COO_SV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
+#undef ZYN_KERNEL
 
 /* the same for the columns first..last of a dense matrix. Here real matrices have a conjugate too: themselves. */
 #define ZYN_COO_SM_ARGUMENTS(p, Int)                                                                                \
     (const Int* first, const Int* last, const Int* m, const Int* k, const zyn_##p* alpha, ZYN_COO_ARRAYS(p, Int),   \
      zyn_##p* y, const Int* ldy)
 #define ZYN_COO_SM(A, C) ZYN_COO_TRIANGLES(A, A, smout_par) ZYN_COO_DIAGONALS(A, C, smout_par)
-
-/* clang-format on */
-
-#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_COO_MV_ARGUMENTS)
-ZYN_COO_MV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_COO_MV_WHOLE_ARGUMENTS)
-ZYN_COO_MV_WHOLE(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_COO_MM_ARGUMENTS)
-ZYN_COO_MM(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_COO_SV_ARGUMENTS)
-ZYN_COO_SV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
 #define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_COO_SM_ARGUMENTS)
 ZYN_COO_SM(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
+
+/* clang-format on */
 
 #ifdef __cplusplus
 }

@@ -33,4 +33,10 @@
     void zyn_spblas_##p##code ARGUMENTS(p, int64_t); \
     void zyn_spblas_lp64_##p##code ARGUMENTS(p, int32_t);
 
+/* Other routines are declared and defined by a macro ROUTINES(p, Int, width), which this calls for all kinds of numbers
+   and both widths of integers. */
+#define ZYN_ALL_TYPES(ROUTINES) \
+    ROUTINES(s, int64_t, ) ROUTINES(d, int64_t, ) ROUTINES(c, int64_t, ) ROUTINES(z, int64_t, ) \
+    ROUTINES(s, int32_t, lp64_) ROUTINES(d, int32_t, lp64_) ROUTINES(c, int32_t, lp64_) ROUTINES(z, int32_t, lp64_)
+
 #endif

@@ -4,7 +4,10 @@
    Kernels that write outside their rows, say those of symmetric matrices, need an output for each thread. With k of
    them, ld numbers apart and zero at first, this adds them to y:
 
-       zyn_spblas_dsplit_par(&first, &last, &k, &ld, work, y);
+       const double work[] = {1, 2, 3, 10, 20, 30};
+       double y[] = {0, 0, 100};
+       const int64_t first = 1, last = 3, k = 2, ld = 3;
+       zyn_spblas_dsplit_par(&first, &last, &k, &ld, work, y);   // 11, 22, 133
 
    Everything goes by address. The routines whose names begin with zyn_spblas_lp64_ take 32-bit integers. */
 #ifndef ZYN_SPBLAS_TOOLS_H
@@ -18,18 +21,23 @@ extern "C" {
 
 /* clang-format off */
 
-/* y += P_1 + ... + P_k for the rows first..last, counted from 1: ((y + (P_1 + P_2)) + (P_3 + P_4)) + P_5 */
-#define ZYN_SPLIT_PAR_ARGUMENTS(p, Int) \
-    (const Int* first, const Int* last, const Int* k, const Int* ld, const zyn_##p* work, zyn_##p* y)
+#define ZYN_SPARSE_TOOLS(p, Int, width)                                                                             \
+    /* y += P_1 + ... + P_k for the rows first..last, counted from 1: ((y + (P_1 + P_2)) + (P_3 + P_4)) + P_5 */    \
+    void zyn_spblas_##width##p##split_par(const Int* first, const Int* last, const Int* k, const Int* ld,           \
+                                          const zyn_##p* work, zyn_##p* y);                                         \
+                                                                                                                    \
+    /* The same for n numbers: (y + P_1) + P_2 ..., where P_t begins at work[(t-1) ld2 + (k - t(t+1)/2) ld1]. */    \
+    void zyn_spblas_##width##p##split_sym_par(const Int* n, const Int* ld1, const Int* k, const Int* ld2,           \
+                                              const zyn_##p* work, zyn_##p* y);                                     \
+                                                                                                                    \
+    void zyn_spblas_##width##p##ones(zyn_##p* x);                           /* x := 1 */                            \
+    void zyn_spblas_##width##p##neones(zyn_##p* x);                         /* x := 0 - x */                        \
+    void zyn_spblas_##width##p##zerocheck(const zyn_##p* x, Int* nonzero);  /* nonzero := 1, or 0 for x = 0 */      \
+    void zyn_spblas_##width##p##zeros(zyn_##p* x, const Int* n);            /* x_1..x_n := 0 */
 
-/* The same for n numbers: (y + P_1) + P_2 ..., where P_t begins at work[(t-1) ld2 + (k - t(t+1)/2) ld1]. */
-#define ZYN_SPLIT_SYM_PAR_ARGUMENTS(p, Int) \
-    (const Int* n, const Int* ld1, const Int* k, const Int* ld2, const zyn_##p* work, zyn_##p* y)
+/* clang-format on */
 
-#define ZYN_ONES_ARGUMENTS(p, Int) (zyn_##p* x)                           /* x := 1 */
-#define ZYN_NEONES_ARGUMENTS(p, Int) (zyn_##p* x)                         /* x := 0 - x */
-#define ZYN_ZEROCHECK_ARGUMENTS(p, Int) (const zyn_##p* x, Int* nonzero)  /* nonzero := 1, or 0 for x = 0 */
-#define ZYN_ZEROS_ARGUMENTS(p, Int) (zyn_##p* x, const Int* n)            /* x_1..x_n := 0 */
+ZYN_ALL_TYPES(ZYN_SPARSE_TOOLS)
 
 /* y := the solution of L D L^T y = x, and x := L^-1 x. Rows count from 0, and all integers have 32 bits but for stage.
    L has ones on its diagonal, which aren't stored, and its columns lie in ia, ja and val. D has d on its diagonal and
@@ -37,31 +45,12 @@ extern "C" {
    two columns of L lie in pairs then, at the place of the first one.
    Begin with stage 0: it becomes 2 when there are no such blocks, and later calls take less time. With 1 nothing is
    done. */
-#define ZYN_ILDLT_SV_ARGUMENTS(p, Int)                                                                             \
-    (const int32_t* n, const double* val, const int32_t* ia, const int32_t* ja, const double* d, const double* e,  \
-     const void* unused, const uint32_t* mask, double* x, double* y, Int* stage)
-
-/* clang-format on */
-
-#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_SPLIT_PAR_ARGUMENTS)
-ZYN_ALL_KINDS(split_par)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_SPLIT_SYM_PAR_ARGUMENTS)
-ZYN_ALL_KINDS(split_sym_par)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_ONES_ARGUMENTS)
-ZYN_ALL_KINDS(ones)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_NEONES_ARGUMENTS)
-ZYN_ALL_KINDS(neones)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_ZEROCHECK_ARGUMENTS)
-ZYN_ALL_KINDS(zerocheck)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_ZEROS_ARGUMENTS)
-ZYN_ALL_KINDS(zeros)
-#undef ZYN_KERNEL
-ZYN_DECLARE_KERNEL(zyn_, ildlt_sv, ZYN_ILDLT_SV_ARGUMENTS)
+void zyn_spblas_zyn_ildlt_sv(const int32_t* n, const double* val, const int32_t* ia, const int32_t* ja, const double* d,
+                             const double* e, const void* unused, const uint32_t* mask, double* x, double* y,
+                             int64_t* stage);
+void zyn_spblas_lp64_zyn_ildlt_sv(const int32_t* n, const double* val, const int32_t* ia, const int32_t* ja,
+                                  const double* d, const double* e, const void* unused, const uint32_t* mask, double* x,
+                                  double* y, int32_t* stage);
 
 #ifdef __cplusplus
 }

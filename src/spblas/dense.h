@@ -73,6 +73,15 @@ Lanes<R> collect(Element element)
 template <class T>
 using Carrier = std::conditional_t<sizeof(T) == 4, float, double>;
 
+/// A register of neighbouring elements, at any address.
+template <class T>
+Lanes<Real<T>> load_neighbours(const T* p)
+{
+    Lanes<Real<T>> v;
+    std::memcpy(&v, p, sizeof v);
+    return v;
+}
+
 /// A register of elements that lie ld apart.
 template <class T>
 Lanes<Real<T>> load_apart(const T* p, Index ld)
@@ -102,7 +111,8 @@ void store_apart(T* p, Index ld, Lanes<Real<T>> v)
     }
 }
 
-/// Columns of a dense matrix, T or a block of them. Rows count from 0.
+/// Columns of a dense matrix, T or a block of them. Rows count from 0. A block is copied register by register: all at
+/// once it would go by way of the stack, and symmetric products take twice as long.
 template <class V, bool row_major, class T>
 struct Columns {
     T* first;
@@ -114,9 +124,7 @@ struct Columns {
         if constexpr (std::is_same_v<V, std::remove_const_t<T>>) {
             return *p;
         } else if constexpr (row_major) {
-            V v;
-            std::memcpy(&v, p, sizeof v);
-            return v;
+            return V::each([&](int r) { return load_neighbours(p + r * elements<T>); });
         } else {
             return V::each([&](int r) { return load_apart(p + r * elements<T> * ld, ld); });
         }
@@ -125,14 +133,15 @@ struct Columns {
     void set(Index row, V v) const
     {
         T* p = place(row);
-        if constexpr (std::is_same_v<V, std::remove_const_t<T>>) {
+        if constexpr (std::is_same_v<V, std::remove_const_t<T>>)
             *p = v;
-        } else if constexpr (row_major) {
-            std::memcpy(p, &v, sizeof v);
-        } else {
+        else
 #pragma GCC unroll 4
-            for (int r = 0; r < width<V> / elements<T>; ++r) store_apart(p + r * elements<T> * ld, ld, v.part[r]);
-        }
+            for (int r = 0; r < width<V> / elements<T>; ++r)
+                if constexpr (row_major)
+                    std::memcpy(p + r * elements<T>, &v.part[r], sizeof v.part[r]);
+                else
+                    store_apart(p + r * elements<T> * ld, ld, v.part[r]);
     }
 
     void add(Index row, V v) const { set(row, (*this)[row] + v); }
@@ -164,8 +173,10 @@ Dense<false, T> vector(T* first)
 struct Range {
     Index begin, end;
 };
-/// The columns of a vector.
-struct One {};
+/// The column of a vector.
+struct One {
+    operator Range() const { return {0, 1}; }
+};
 
 /// Calls step<V>(j) for all columns: V takes four registers, then one, then a single number. Symmetric products with 32
 /// columns take 0.9 ns an entry and column that way, and 1.2 with two registers at most.
@@ -205,14 +216,6 @@ void for_rows(Range rows, One, Row row, Step step, Dense<false, T>... vectors)
 {
     for (Index i = rows.begin; i < rows.end; ++i)
         step(i, row(i), vectors.template columns<Single<std::remove_const_t<T>>>(0)...);
-}
-
-/// y += alpha x, as with a diagonal of ones: `lines` of `length` elements without gaps, ldx and ldy apart.
-template <class T>
-void add_scaled(Index lines, Index length, T alpha, const T* x, Index ldx, T* y, Index ldy)
-{
-    for (Index j = 0; j < lines; ++j)
-        for (Index i = 0; i < length; ++i) y[j * ldy + i] += alpha * x[j * ldx + i];
 }
 
 }  // namespace zyn::spblas

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/scalar.h"
+#include "support/guarded.h"
 
 namespace testing_support {
 
@@ -82,5 +83,11 @@ struct SparseMatrix {
         }
     }
 };
+
+template <class T>
+void expect_equal(const std::string& name, const Guarded<T>& seen, const std::vector<T>& expected)
+{
+    for (Index i = 0; i < seen.size(); ++i) ASSERT_TRUE(seen[i] == expected[i]) << name << ", element " << i;
+}
 
 }  // namespace testing_support

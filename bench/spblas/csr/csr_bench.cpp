@@ -34,14 +34,16 @@ void solve(const char* name, Int side, Stored stored, Kernel kernel)
     });
 }
 
+/// Symmetric matrices act with all entries, whatever is stored.
 template <class Int, class Kernel>
-void columns(const char* name, Int side, Int base, Stored stored, Kernel kernel)
+void columns(const char* name, Int side, Int base, Stored stored, Stored acting, Kernel kernel)
 {
     const Grid<Int> a(side, base, stored);
+    const double entries = Grid<Int>(side, base, acting).val.size();
     const Int first = 1, n = 32, ld = base ? a.m : n;
     std::vector<double> b(a.m * n, 1), c(a.m * n);
     const double alpha = 1;
-    bench::compare(name, bench::multiply_adds<double>(2.0 * a.val.size() * n), [&] {
+    bench::compare(name, bench::multiply_adds<double>(2 * entries * n), [&] {
         kernel(&first, &n, &a.m, nullptr, &alpha, a.val.data(), a.colind.data(), a.start.data(), a.start.data() + 1,
                b.data(), &ld, c.data(), &ld);
     });
@@ -61,10 +63,10 @@ int main()
     solve("dcsr1ntlu sv, 1 million rows", large, lower, zyn_spblas_dcsr1ntluf__svout_seq);
     solve("dcsr1ntun sv, 1 million rows", large, upper, zyn_spblas_dcsr1ntunf__svout_seq);
     solve("dcsr1ttln sv, 1 million rows", large, lower, zyn_spblas_dcsr1ttlnf__svout_seq);
-    columns("dcsr0ng mm, 32 columns", small, c, all, zyn_spblas_dcsr0ng__c__mmout_par);
-    columns("dcsr1ng mm, 32 columns", small, f, all, zyn_spblas_dcsr1ng__f__mmout_par);
-    columns("dcsr0tg mm, 32 columns", small, c, all, zyn_spblas_dcsr0tg__c__mmout_par);
-    columns("dcsr0nsln mm, 32 columns", small, c, lower, zyn_spblas_dcsr0nslnc__mmout_par);
-    columns("dcsr1nsln mm, 32 columns", small, f, lower, zyn_spblas_dcsr1nslnf__mmout_par);
-    columns("dcsr0ntln mm, 32 columns", small, c, lower, zyn_spblas_dcsr0ntlnc__mmout_par);
+    columns("dcsr0ng mm, 32 columns", small, c, all, all, zyn_spblas_dcsr0ng__c__mmout_par);
+    columns("dcsr1ng mm, 32 columns", small, f, all, all, zyn_spblas_dcsr1ng__f__mmout_par);
+    columns("dcsr0tg mm, 32 columns", small, c, all, all, zyn_spblas_dcsr0tg__c__mmout_par);
+    columns("dcsr0nsln mm, 32 columns", small, c, lower, all, zyn_spblas_dcsr0nslnc__mmout_par);
+    columns("dcsr1nsln mm, 32 columns", small, f, lower, all, zyn_spblas_dcsr1nslnf__mmout_par);
+    columns("dcsr0ntln mm, 32 columns", small, c, lower, lower, zyn_spblas_dcsr0ntlnc__mmout_par);
 }

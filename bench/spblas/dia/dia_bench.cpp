@@ -36,13 +36,14 @@ void product(const char* name, const Matrix& a, Kernel kernel)
     });
 }
 
+/// `diagonals` counts those that act: of a symmetric matrix the stored ones and their mirror images.
 template <class Kernel>
-void columns(const char* name, const Matrix& a, Kernel kernel)
+void columns(const char* name, const Matrix& a, Int diagonals, Kernel kernel)
 {
     const Int first = 1, n = 32;
     std::vector<double> b(a.m * n, 1), c(a.m * n);
     const double alpha = 1;
-    bench::compare(name, bench::multiply_adds<double>(2.0 * a.val.size() * n), [&] {
+    bench::compare(name, bench::multiply_adds<double>(2.0 * a.m * diagonals * n), [&] {
         kernel(&first, &n, &a.m, &a.m, &alpha, a.val.data(), &a.m, a.distances.data(), &a.diagonals, b.data(), &a.m,
                nullptr, c.data(), &a.m);
     });
@@ -88,8 +89,8 @@ int main()
     product("ddia1ng mv, 5 diagonals of 10,000 rows", small, zyn_spblas_ddia1ng__f__mvout_par);
     product("ddia1nsln mv, 3 diagonals of 1 million rows", half, zyn_spblas_ddia1nslnf__mvout_par);
     product("ddia1nsun mv, 3 diagonals of 1 million rows", upper, zyn_spblas_ddia1nsunf__mvout_par);
-    columns("ddia1ng mm, 5 diagonals, 32 columns", small, zyn_spblas_ddia1ng__f__mmout_par);
-    columns("ddia1nsln mm, 3 diagonals, 32 columns", small_half, zyn_spblas_ddia1nslnf__mmout_par);
+    columns("ddia1ng mm, 5 diagonals, 32 columns", small, 5, zyn_spblas_ddia1ng__f__mmout_par);
+    columns("ddia1nsln mm, 3 diagonals, 32 columns", small_half, 5, zyn_spblas_ddia1nslnf__mmout_par);
 
     const Int one = 1, two = 2, three = 3;
     solve("ddia1ntln sv, 3 diagonals of 1 million rows", half, zyn_spblas_ddia1ntlnf__svout_seq, one, two, one, three);

@@ -2,9 +2,9 @@
 //
 // First the columns that a row has are found, then all products are added up in a dense row. Without a branch on
 // whether a column is new, that takes less time than one pass.
+#include "base/export.h"
 #include "spblas/arithmetic/dense_row.h"
 #include "spblas/arithmetic/rows.h"
-#include "spblas/kernel.h"
 #include "zyn/spblas_arithmetic.h"
 
 namespace zyn::spblas {
@@ -118,14 +118,20 @@ void multiply_transposed(bool conjugate, Index m, Index n, Index k, Index reques
 }  // namespace
 }  // namespace zyn::spblas
 
-#define ZYN_KERNEL(p, code)               \
-    ZYN_DEFINE_KERNEL(                    \
-        p, code, ZYN_MCSR_NOTR_ARGUMENTS, \
-        zyn::spblas::multiply(first, last, m, *n, *request, a, ja, ia, b, jb, ib, c, jc, ic, nzmax, info))
-ZYN_ALL_KINDS(mcsr_notr)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code)                                                                                     \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_MULTCSR_TR_ARGUMENTS, (void)blk;                                             \
-                      zyn::spblas::multiply_transposed(zyn::spblas::wants_conjugate<zyn_##p>(conj), *m, *n, *k, \
-                                                       *request, a, ja, ia, b, jb, ib, c, jc, ic, nzmax, info))
-ZYN_ALL_KINDS(multcsr_tr)
+using namespace zyn::spblas;
+
+#define ROUTINES(p, Int, width)                                                                                      \
+    ZYN_EXPORT void zyn_spblas_##width##p##mcsr_notr(                                                                \
+        const Int* first, const Int* last, const Int* m, const Int* n, const Int* request, const zyn_##p* a,         \
+        const Int* ja, const Int* ia, const zyn_##p* b, const Int* jb, const Int* ib, ZYN_SPARSE_RESULT(p, Int))     \
+    {                                                                                                                \
+        multiply(first, last, m, *n, *request, a, ja, ia, b, jb, ib, c, jc, ic, nzmax, info);                        \
+    }                                                                                                                \
+    ZYN_EXPORT void zyn_spblas_##width##p##multcsr_tr(                                                               \
+        const Int* conj, const Int* m, const Int* n, const Int* k, const Int* request, const Int*, const zyn_##p* a, \
+        const Int* ja, const Int* ia, const zyn_##p* b, const Int* jb, const Int* ib, ZYN_SPARSE_RESULT(p, Int))     \
+    {                                                                                                                \
+        multiply_transposed(wants_conjugate<zyn_##p>(conj), *m, *n, *k, *request, a, ja, ia, b, jb, ib, c, jc, ic,   \
+                            nzmax, info);                                                                            \
+    }
+ZYN_ALL_TYPES(ROUTINES)

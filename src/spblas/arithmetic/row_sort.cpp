@@ -1,6 +1,6 @@
 // Rows sorted by column.
+#include "base/export.h"
 #include "spblas/arithmetic/rows.h"
-#include "spblas/kernel.h"
 #include "zyn/spblas_arithmetic.h"
 
 namespace zyn::spblas {
@@ -15,6 +15,10 @@ void sort_rows(Index first, Index last, const Int* ia, Int* ja, T* val)
 }  // namespace
 }  // namespace zyn::spblas
 
-#define ZYN_KERNEL(p, code) \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_SORTROW_ARGUMENTS, zyn::spblas::sort_rows(*first, *last, ia, ja, val))
-ZYN_ALL_KINDS(sortrow)
+#define ROUTINES(p, Int, width)                                                                               \
+    ZYN_EXPORT void zyn_spblas_##width##p##sortrow(const Int* first, const Int* last, const Int* ia, Int* ja, \
+                                                   zyn_##p* val)                                              \
+    {                                                                                                         \
+        zyn::spblas::sort_rows(*first, *last, ia, ja, val);                                                   \
+    }
+ZYN_ALL_TYPES(ROUTINES)

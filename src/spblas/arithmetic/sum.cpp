@@ -1,8 +1,8 @@
 // C = A + beta B and C = A + beta op(B) for sparse matrices: each row of C merges a row of A with one of B or of op(B).
 #include <limits>
 
+#include "base/export.h"
 #include "spblas/arithmetic/rows.h"
-#include "spblas/kernel.h"
 #include "zyn/spblas_arithmetic.h"
 
 namespace zyn::spblas {
@@ -123,15 +123,21 @@ void add_transposed(bool conjugate, Index m, Index n, Task task, T* a, Int* ja, 
 }  // namespace
 }  // namespace zyn::spblas
 
-#define ZYN_KERNEL(p, code)                                                                                           \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_MCSRADD_NOTR_ARGUMENTS,                                                            \
-                      zyn::spblas::add(*last - zyn::Index(*first) + 1, {*request, *sort}, a, ja, ia, beta, b, jb, ib, \
-                                       c, jc, ic, nzmax, info))
-ZYN_ALL_KINDS(mcsradd_notr)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code)                                                                                            \
-    ZYN_DEFINE_KERNEL(                                                                                                 \
-        p, code, ZYN_MCSRADD_TR_ARGUMENTS,                                                                             \
-        zyn::spblas::add_transposed(zyn::spblas::wants_conjugate<zyn_##p>(conj), *m, *n, {*request, *sort}, a, ja, ia, \
-                                    beta, b, jb, ib, c, jc, ic, nzmax, *blk, info))
-ZYN_ALL_KINDS(mcsradd_tr)
+using namespace zyn::spblas;
+
+#define ROUTINES(p, Int, width)                                                                                      \
+    ZYN_EXPORT void zyn_spblas_##width##p##mcsradd_notr(                                                             \
+        const Int* first, const Int* last, const Int* request, const Int* sort, zyn_##p* a, Int* ja, const Int* ia,  \
+        const zyn_##p* beta, zyn_##p* b, Int* jb, const Int* ib, ZYN_SPARSE_RESULT(p, Int))                          \
+    {                                                                                                                \
+        add(*last - zyn::Index(*first) + 1, {*request, *sort}, a, ja, ia, beta, b, jb, ib, c, jc, ic, nzmax, info);  \
+    }                                                                                                                \
+    ZYN_EXPORT void zyn_spblas_##width##p##mcsradd_tr(                                                               \
+        const Int* conj, const Int* m, const Int* n, const Int* request, const Int* sort, zyn_##p* a, Int* ja,       \
+        const Int* ia, const zyn_##p* beta, zyn_##p* b, Int* jb, const Int* ib, zyn_##p* c, Int* jc, Int* ic,        \
+        const Int* nzmax, const Int* blk, Int* info)                                                                 \
+    {                                                                                                                \
+        add_transposed(wants_conjugate<zyn_##p>(conj), *m, *n, {*request, *sort}, a, ja, ia, beta, b, jb, ib, c, jc, \
+                       ic, nzmax, *blk, info);                                                                       \
+    }
+ZYN_ALL_TYPES(ROUTINES)

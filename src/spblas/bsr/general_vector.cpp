@@ -2,9 +2,12 @@
 //
 // The order of additions depends on the kind of numbers, the size of the blocks and the width of the integers.
 #include <algorithm>
+#include <array>
 
 #include "base/export.h"
 #include "spblas/bsr/matrix.h"
+#include "spblas/bsr/segment.h"
+#include "spblas/bsr/stored_row.h"
 #include "zyn/spblas_bsr.h"
 
 namespace zyn::spblas {
@@ -25,38 +28,53 @@ constexpr Index first_column(Index size, Index row)
 }
 
 /// sums += M x for a block of 2 to 6 rows.
-template <bool wide, Index size, class T>
-ALWAYS_INLINE inline void add_small(T (&sums)[size], const T* a, const T* x)
+template <bool wide, class T, std::size_t size>
+ALWAYS_INLINE inline void add_small(std::array<T, size>& sums, const T* a, const T* x)
 {
-    if constexpr (Complex<T>) {
 #pragma GCC unroll 6
-        for (Index r = 0; r < size; ++r) {
-            const Index first = first_column(size, r);
-            T sum = a[first * size + r] * x[first];
+    for (Index r = 0; r < Index(size); ++r) {
+        const Index first = first_column(size, r);
+        T sum = a[first * size + r] * x[first];
 #pragma GCC unroll 6
-            for (Index k = 1; k < size; ++k) {
-                const Index c = (first + k) % size;
-                sum = add_singly(sum, x[c], a[c * size + r]);
-            }
-            sums[r] += sum;
+        for (Index k = 1; k < Index(size); ++k) {
+            const Index c = (first + k) % size;
+            sum = add_singly(sum, x[c], a[c * size + r]);
         }
+        sums[r] += sum;
+    }
+}
+
+/// Of the products of column c those left of the block's diagonal, from row 2 on, or the others. In place of the rest
+/// stands -0, which changes no sum.
+template <bool left, class T, Index size>
+ALWAYS_INLINE inline Segment<T, size> beside_diagonal(Segment<T, size> products, Index c)
+{
+#pragma GCC unroll 3
+    for (Index r = 0; r < products.count; ++r)
+        products.part[r] = collect<T>([&](Index k) {
+            const Index row = r * lanes<T> + k;
+            return (row > 1 && c < row) == left ? products.part[r][k] : T(-0.0);
+        });
+    return products;
+}
+
+/// The same for real numbers. With 64-bit integers and 3 to 5 rows, the products left of the block's diagonal meet
+/// first.
+template <bool wide, class T, Index size>
+ALWAYS_INLINE inline void add_small(Segment<T, size>& sums, const T* a, const T* x)
+{
+    if constexpr (wide && size >= 3 && size <= 5) {
+        Segment<T, size> left(-0.0), products[size];
+#pragma GCC unroll 5
+        for (Index c = 0; c < size; ++c) {
+            products[c] = x[c] * Segment<T, size>::from(a + c * size);
+            left += beside_diagonal<true>(products[c], c);
+        }
+        sums += left;
+#pragma GCC unroll 5
+        for (Index c = 0; c < size; ++c) sums += beside_diagonal<false>(products[c], c);
     } else {
-        // With 64-bit integers and 3 to 5 rows, the products left of the block's diagonal meet first.
-        constexpr bool left_first = wide && size >= 3 && size <= 5;
-#pragma GCC unroll 6
-        for (Index r = 0; r < size; ++r) {
-            T sum = sums[r];
-            Index c = 0;
-            if (left_first && r > 1) {
-                T left = a[r] * x[0];
-#pragma GCC unroll 6
-                for (c = 1; c < r; ++c) left += a[c * size + r] * x[c];
-                sum += left;
-            }
-#pragma GCC unroll 6
-            for (; c < size; ++c) sum += a[c * size + r] * x[c];
-            sums[r] = sum;
-        }
+        sums.template add_product<true>(a, x, NoFactor());
     }
 }
 
@@ -87,10 +105,13 @@ void multiply_general(const Int* first, const Int* last, const void*, const Int*
             const Range row = a(i);
             T* y_i = y + i * size;
             if constexpr (small) {
-                T sums[Size::value] = {};
+                std::conditional_t<Complex<T>, std::array<T, Size::value>, Segment<T, Size::value>> sums = {};
                 for (Index p = row.begin; p < row.end; ++p)
                     add_small<wide>(sums, block(val, p, size), x + a.column(p) * size);
-                std::copy_n(sums, Size::value, y_i);
+                if constexpr (Complex<T>)
+                    std::copy(sums.begin(), sums.end(), y_i);
+                else
+                    sums.store_to(y_i);
             } else {
                 std::fill_n(y_i, size, T{});
                 for (Index p = row.begin; p < row.end; ++p)
@@ -105,17 +126,9 @@ void multiply_general(const Int* first, const Int* last, const void*, const Int*
 
 using namespace zyn::spblas;
 
-#define ZYN_GENERAL(p, Int, width)                                                       \
-    ZYN_EXPORT void zyn_spblas_##width##p##bsr1ng__f__gemvout_par ZYN_BSR_MV(p, Int)     \
+#define ROUTINES(p, Int, width)                                                          \
+    ZYN_EXPORT void zyn_spblas_##width##p##bsr1ng__f__gemvout_par(ZYN_BSR_RANGE(p, Int)) \
     {                                                                                    \
         multiply_general(first, last, unused, lb, alpha, val, indx, pntrb, pntre, x, y); \
     }
-
-ZYN_GENERAL(s, int64_t, )
-ZYN_GENERAL(d, int64_t, )
-ZYN_GENERAL(c, int64_t, )
-ZYN_GENERAL(z, int64_t, )
-ZYN_GENERAL(s, int32_t, lp64_)
-ZYN_GENERAL(d, int32_t, lp64_)
-ZYN_GENERAL(c, int32_t, lp64_)
-ZYN_GENERAL(z, int32_t, lp64_)
+ZYN_ALL_TYPES(ROUTINES)

@@ -5,8 +5,8 @@
 #pragma once
 
 #include "spblas/bsr/matrix.h"
-#include "spblas/bsr/registers.h"
 #include "spblas/bsr/segment.h"
+#include "spblas/bsr/stored_row.h"
 #include "spblas/dense.h"
 
 namespace zyn::spblas {
@@ -127,23 +127,21 @@ ALWAYS_INLINE inline void add_block_row(Selection k, Order order, const Bsr<T, I
     T* y_i = y + i * size;
     const auto is_special = [&](Index p) { return k.in_diagonal_blocks != Selection::whole && a.column(p) == i; };
     for (Index p = row.begin; p < row.end; ++p) {
-        // Diagonal blocks stay outside this loop: a call in it would keep the segment in memory.
-        Own own = Own::from(y_i);
+        // Diagonal blocks stay outside this loop: a call in it would keep the segment in memory. A transposed matrix
+        // may have fewer columns than rows, and y no such segment.
+        Own own;
+        if (k.direct) own = Own::from(y_i);
         for (; p < row.end && !is_special(p); ++p) {
             const Index j = a.column(p);
             if (!k.counts(i, j)) continue;
             const T* values = block(a.values, p, std::integral_constant<Index, size>());
             if (k.direct) own.template add_product<by_columns>(values, x + j * size, alpha);
             if (!k.transposed) continue;
-            if (i == j) {
-                own.template add_product<!by_columns>(values, x_i, alpha);
-            } else {
-                Own other = Own::from(y + j * size);
-                other.template add_product<!by_columns>(values, x_i, k.negative ? -alpha : alpha);
-                other.store_to(y + j * size);
-            }
+            Own other = Own::from(y + j * size);
+            other.template add_product<!by_columns>(values, x_i, k.negative ? -alpha : alpha);
+            other.store_to(y + j * size);
         }
-        own.store_to(y_i);
+        if (k.direct) own.store_to(y_i);
         if (p < row.end) add_diagonal_block(k, by_columns, order, size, a.values + p * size * size, alpha, x_i, y_i);
     }
 }

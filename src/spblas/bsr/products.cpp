@@ -76,24 +76,24 @@ void add_operand(const Int* mb, Index n, const Int* lb, const T* alpha, const T*
 
 using namespace zyn::spblas;
 
-#define ZYN_VECTOR(selection) multiply_vector(selection, mb, n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c)
-#define ZYN_ROWS(selection) multiply_by_rows(selection, mb, n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c, ldc)
+#define VECTOR(selection) multiply_vector(selection, mb, n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c)
+#define ROWS(selection) multiply_by_rows(selection, mb, n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c, ldc)
 
-#define ZYN_BSR_PRODUCTS(p, Int, width)                                                                               \
+#define ROUTINES(p, Int, width)                                                                                       \
     ZYN_EXPORT void zyn_spblas_##width##p##bsrmmgen(const Int* op, ZYN_BSR_VECTORS(p, Int))                           \
     {                                                                                                                 \
-        ZYN_VECTOR(general(*op == 1));                                                                                \
+        VECTOR(general(*op == 1));                                                                                    \
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##p##bsrmmdiag(const Int* diag, ZYN_BSR_VECTORS(p, Int))                        \
     {                                                                                                                 \
         if (*diag == 1)                                                                                               \
-            ZYN_VECTOR(diagonal());                                                                                   \
+            VECTOR(diagonal());                                                                                       \
         else                                                                                                          \
             add_operand<zyn_##p, Int>(mb, 1, lb, alpha, b, nullptr, c, nullptr);                                      \
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##p##bsrmmskew(const Int* uplo, ZYN_BSR_VECTORS(p, Int))                        \
     {                                                                                                                 \
-        ZYN_VECTOR(skew(*uplo == 1));                                                                                 \
+        VECTOR(skew(*uplo == 1));                                                                                     \
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##p##bsrmmsym(const Int* uplo, const Int* diag, ZYN_BSR_COLUMNS(p, Int))        \
     {                                                                                                                 \
@@ -103,39 +103,31 @@ using namespace zyn::spblas;
     ZYN_EXPORT void zyn_spblas_##width##p##bsrmmtr(const Int* op, const Int* uplo, const Int* diag,                   \
                                                    ZYN_BSR_VECTORS(p, Int))                                           \
     {                                                                                                                 \
-        ZYN_VECTOR(triangular(*op == 1, *uplo == 1, *diag == 1));                                                     \
+        VECTOR(triangular(*op == 1, *uplo == 1, *diag == 1));                                                         \
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##cspblas_##p##bsrmmgen(const Int* op, ZYN_BSR_COLUMNS(p, Int))                 \
     {                                                                                                                 \
-        ZYN_ROWS(general(*op == 1));                                                                                  \
+        ROWS(general(*op == 1));                                                                                      \
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##cspblas_##p##bsrmmdiag(const Int* diag, ZYN_BSR_COLUMNS(p, Int))              \
     {                                                                                                                 \
         if (*diag == 1)                                                                                               \
-            ZYN_ROWS(diagonal());                                                                                     \
+            ROWS(diagonal());                                                                                         \
         else                                                                                                          \
             add_operand(mb, *n, lb, alpha, b, ldb, c, ldc);                                                           \
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##cspblas_##p##bsrmmskew(const Int* uplo, ZYN_BSR_COLUMNS(p, Int))              \
     {                                                                                                                 \
-        ZYN_ROWS(skew(*uplo == 1));                                                                                   \
+        ROWS(skew(*uplo == 1));                                                                                       \
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##cspblas_##p##bsrmmsym(const Int* uplo, const Int* diag,                       \
                                                               ZYN_BSR_COLUMNS(p, Int))                                \
     {                                                                                                                 \
-        ZYN_ROWS(symmetric(*uplo == 1, *diag != 0));                                                                  \
+        ROWS(symmetric(*uplo == 1, *diag != 0));                                                                      \
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##cspblas_##p##bsrmmtr(const Int* op, const Int* uplo, const Int* diag,         \
                                                              ZYN_BSR_COLUMNS(p, Int))                                 \
     {                                                                                                                 \
-        ZYN_ROWS(triangular(*op == 1, *uplo == 1, *diag == 1));                                                       \
+        ROWS(triangular(*op == 1, *uplo == 1, *diag == 1));                                                           \
     }
-
-ZYN_BSR_PRODUCTS(s, int64_t, )
-ZYN_BSR_PRODUCTS(d, int64_t, )
-ZYN_BSR_PRODUCTS(c, int64_t, )
-ZYN_BSR_PRODUCTS(z, int64_t, )
-ZYN_BSR_PRODUCTS(s, int32_t, lp64_)
-ZYN_BSR_PRODUCTS(d, int32_t, lp64_)
-ZYN_BSR_PRODUCTS(c, int32_t, lp64_)
-ZYN_BSR_PRODUCTS(z, int32_t, lp64_)
+ZYN_ALL_TYPES(ROUTINES)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "spblas/bsr/product.h"
+#include "spblas/rows.h"
 
 namespace zyn::spblas {
 

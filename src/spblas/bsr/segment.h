@@ -1,100 +1,80 @@
-// One stored row of a block (with base 1 it is a column) against the segment of a vector that it runs along:
-//
-//     add_products:  y + Σ alpha a_e x_e        add_multiple:  y_e := y_e + alpha a_e x
-//
-// Where a segment is long enough, registers take it from its first 16-byte boundary on. That fixes the order of a sum
-// and how the three factors of a term are grouped, so the last bits depend on the segment's address.
+// Small blocks of real numbers: a segment of 2 to 6 elements of the result stays in registers, and takes a block column
+// by column. Each element gets the same terms in the same order as one by one.
 #pragma once
 
-#include <cstdint>
 #include <type_traits>
 
 #include "base/inline.h"
-#include "base/sum.h"
+#include "base/scalar.h"
+#include "spblas/dense.h"
 
 namespace zyn::spblas {
 
-enum class Order {
-    usual,
-    entry_first,  // alpha goes to the matrix entry also in front of the boundary
-    plain         // term by term, whatever the address
+/// Whether segments of this size, a number or a constant, fit.
+template <class T, class Size>
+inline constexpr bool in_registers = !Complex<T> && !std::is_same_v<Size, Index>;
+
+template <class T, Index size>
+struct Segment {
+    static constexpr Index full = size / lanes<T>, rest = size % lanes<T>, count = full + (rest > 0);
+    Lanes<T> part[count] = {};
+
+    Segment() = default;
+    explicit Segment(T x)
+    {
+        for (auto& p : part) p = fill(x);
+    }
+
+    /// Elements that lie `stride` apart. Behind the last one there are zeros.
+    template <Index stride = 1>
+    ALWAYS_INLINE static Segment from(const T* p)
+    {
+        Segment result;
+#pragma GCC unroll 3
+        for (Index r = 0; r < full; ++r)
+            result.part[r] = collect<T>([&](Index k) { return p[(r * lanes<T> + k) * stride]; });
+        if constexpr (rest > 0)
+            result.part[full] = collect<T>([&](Index k) { return k < rest ? p[(full * lanes<T> + k) * stride] : 0; });
+        return result;
+    }
+
+    ALWAYS_INLINE void store_to(T* p) const
+    {
+#pragma GCC unroll 3
+        for (Index r = 0; r < full; ++r) store(p + r * lanes<T>, part[r]);
+#pragma GCC unroll 3
+        for (Index k = 0; k < rest; ++k) p[full * lanes<T> + k] = part[count - 1][k];
+    }
+
+    ALWAYS_INLINE void operator+=(const Segment& other)
+    {
+#pragma GCC unroll 3
+        for (Index r = 0; r < count; ++r) part[r] += other.part[r];
+    }
+    ALWAYS_INLINE void operator-=(const Segment& other)
+    {
+#pragma GCC unroll 3
+        for (Index r = 0; r < count; ++r) part[r] -= other.part[r];
+    }
+    ALWAYS_INLINE friend Segment operator*(T x, Segment segment)
+    {
+        const Lanes<T> factor = fill(x);
+#pragma GCC unroll 3
+        for (Index r = 0; r < count; ++r) segment.part[r] = factor * segment.part[r];
+        return segment;
+    }
+
+    /// this += alpha M x. M's columns lie one after the other, and alpha goes to x; or its rows do, and it goes to M.
+    template <bool by_columns, class Factor>
+    ALWAYS_INLINE void add_product(const T* block, const T* x, Factor alpha)
+    {
+#pragma GCC unroll 6
+        for (Index q = 0; q < size; ++q)
+            if constexpr (by_columns)
+                *this += (alpha * x[q]) * from(block + q * size);
+            else
+                *this += x[q] * (alpha * from<size>(block + q));
+    }
 };
-
-/// The elements in front of the boundary, and those behind it that fill whole steps.
-struct Split {
-    Index head, body;
-};
-
-template <class T>
-inline constexpr Index batch = std::is_same_v<T, zyn_c> ? 2 : 8;
-
-template <class T>
-ALWAYS_INLINE inline Split split(const T* segment, Index n)
-{
-    if constexpr (sizeof(T) < 16) {
-        if (n >= batch<T> + static_cast<Index>(16 / sizeof(T)) - 1 &&
-            reinterpret_cast<std::uintptr_t>(segment) % sizeof(T) == 0) {
-            const Index head = elements_to_boundary(segment);
-            return {head, (n - head) / batch<T> * batch<T>};
-        }
-    }
-    return {0, 0};
-}
-
-/// sum + Σ term(e) for e from 0 to n, over the partial sums of a register or two.
-template <class T, class Term>
-ALWAYS_INLINE inline T sum_in_lanes(T sum, Index n, Term term)
-{
-    constexpr int count = std::is_same_v<T, double> ? 4 : batch<T>;
-    T partial[count] = {sum};
-    for (Index e = 0; e < n; e += count)
-        for (int k = 0; k < count; ++k) partial[k] += term(e + k);
-    if constexpr (!Complex<T>)
-        for (int k = 0; k < count / 2; ++k) partial[k] += partial[k + count / 2];
-    if constexpr (std::is_same_v<T, float>)
-        return (partial[0] + partial[1]) + (partial[2] + partial[3]);
-    else
-        return partial[0] + partial[1];
-}
-
-/// For alpha where there is none: products with it are no products.
-struct NoFactor {};
-template <class T>
-constexpr T operator*(NoFactor, T x)
-{
-    return x;
-}
-
-template <class T, class Factor>
-ALWAYS_INLINE inline T add_products(T y, const T* a, const T* x, Index n, Factor alpha, Order order)
-{
-    Index e = 0;
-    if constexpr (std::is_same_v<T, zyn_z>) {
-        if (order == Order::usual)
-            for (; e + 2 <= n; e += 2) y += alpha * (a[e] * x[e] + a[e + 1] * x[e + 1]);
-    } else if (order != Order::plain) {
-        if (const auto [head, body] = split(x, n); body > 0) {
-            const bool entry_first = std::is_same_v<T, float> || order == Order::entry_first;
-            for (; e < head; ++e) y += entry_first ? (alpha * a[e]) * x[e] : a[e] * (alpha * x[e]);
-            y = sum_in_lanes(y, body, [&](Index k) { return (alpha * a[head + k]) * x[head + k]; });
-            e += body;
-        }
-    }
-    for (; e < n; ++e) y += (alpha * a[e]) * x[e];
-    return y;
-}
-
-template <bool subtract = false, class T>
-ALWAYS_INLINE inline void add_multiple(T* y, const T* a, T x, Index n, T alpha, Order order)
-{
-    const auto add = [](T& to, T term) { to = subtract ? to - term : to + term; };
-    Index e = 0;
-    if constexpr (!std::is_same_v<T, float>) {
-        const auto [head, body] = order == Order::plain ? Split{0, 0} : split(y, n);
-        for (const Index end = Complex<T> ? head + body : head; e < end; ++e) add(y[e], (alpha * a[e]) * x);
-    }
-    const T multiple = alpha * x;
-    for (; e < n; ++e) add(y[e], a[e] * multiple);
-}
 
 }  // namespace zyn::spblas

@@ -8,8 +8,8 @@
 #include "base/export.h"
 #include "base/quotient.h"
 #include "spblas/bsr/matrix.h"
-#include "spblas/bsr/registers.h"
 #include "spblas/bsr/segment.h"
+#include "spblas/bsr/stored_row.h"
 #include "zyn/spblas_bsr.h"
 
 namespace zyn::spblas {
@@ -199,16 +199,16 @@ void divide_by_diagonal(Index base, const Int* mb, Index n, const Int* lb, const
 
 using namespace zyn::spblas;
 
-#define ZYN_SWEEP(name, p, Int, by_columns, base)                                            \
-    ZYN_EXPORT void zyn_spblas_##name ZYN_BSR_SWEEP(p, Int)                                  \
+#define SWEEP(name, p, Int, by_columns, base)                                                \
+    ZYN_EXPORT void zyn_spblas_##name(ZYN_BSR_SWEEP(p, Int))                                 \
     {                                                                                        \
         solve<by_columns, base>(lower, nonunit, mb, n, lb, val, indx, pntrb, pntre, x, ldx); \
     }
-#define ZYN_SWEEPS(p, Int, width)                                                                                  \
-    ZYN_SWEEP(width##p##bsr_gauss, p, Int, false, 1)                                                               \
-    ZYN_SWEEP(width##p##bsr_cspblas_gauss, p, Int, false, 0)                                                       \
-    ZYN_SWEEP(width##p##bsc_gauss, p, Int, true, 1)                                                                \
-    ZYN_SWEEP(width##p##bsc_cspblas_gauss, p, Int, true, 0)                                                        \
+#define ROUTINES(p, Int, width)                                                                                    \
+    SWEEP(width##p##bsr_gauss, p, Int, false, 1)                                                                   \
+    SWEEP(width##p##bsr_cspblas_gauss, p, Int, false, 0)                                                           \
+    SWEEP(width##p##bsc_gauss, p, Int, true, 1)                                                                    \
+    SWEEP(width##p##bsc_cspblas_gauss, p, Int, true, 0)                                                            \
     ZYN_EXPORT void zyn_spblas_##width##p##bsr_invdiag(const Int* mb, const Int* n, const Int* lb,                 \
                                                        ZYN_BSR_ARRAYS(p, Int), zyn_##p* x)                         \
     {                                                                                                              \
@@ -219,12 +219,4 @@ using namespace zyn::spblas;
     {                                                                                                              \
         divide_by_diagonal(0, mb, *n, lb, val, indx, pntrb, pntre, x, ldx);                                        \
     }
-
-ZYN_SWEEPS(s, int64_t, )
-ZYN_SWEEPS(d, int64_t, )
-ZYN_SWEEPS(c, int64_t, )
-ZYN_SWEEPS(z, int64_t, )
-ZYN_SWEEPS(s, int32_t, lp64_)
-ZYN_SWEEPS(d, int32_t, lp64_)
-ZYN_SWEEPS(c, int32_t, lp64_)
-ZYN_SWEEPS(z, int32_t, lp64_)
+ZYN_ALL_TYPES(ROUTINES)

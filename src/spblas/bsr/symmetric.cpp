@@ -2,6 +2,8 @@
 //
 // The product of products.cpp, but for two deviations in its last bits: with 2 to 4 rows a block, alpha goes to the
 // finished sums; with 5 and 6, the lower kernels with base 0 add term by term.
+#include <algorithm>
+
 #include "base/export.h"
 #include "spblas/bsr/product.h"
 #include "zyn/spblas_bsr.h"
@@ -14,10 +16,9 @@ template <bool by_columns, class T, Index size>
 ALWAYS_INLINE inline void add_sums(const T* a, T alpha, const T* x, T* y)
 {
     if constexpr (in_registers<T, std::integral_constant<Index, size>>) {
-        Segment<T, size> sums, result = Segment<T, size>::from(y);
-        for (auto& part : sums.part) part = fill(T(-0.0));  // -0 + x is x, also where x is -0
+        Segment<T, size> sums(-0.0), result = Segment<T, size>::from(y);  // -0 + x is x, also where x is -0
         sums.template add_product<by_columns>(a, x, NoFactor());
-        for (Index r = 0; r < sums.count; ++r) result.part[r] += alpha * sums.part[r];
+        result += alpha * sums;
         result.store_to(y);
     } else {
         const auto entry = [&](Index r, Index q) { return a[by_columns ? q * size + r : r * size + q]; };
@@ -31,17 +32,20 @@ ALWAYS_INLINE inline void add_sums(const T* a, T alpha, const T* x, T* y)
 
 /// The same for a symmetric diagonal block; `before`: the triangle lies in front of the diagonal in each stored row.
 /// With 2 and 3 rows the diagonal's term comes last.
-template <class T>
-void add_diagonal_sums(Index size, bool before, const T* a, T alpha, const T* x, T* y)
+template <Index size, class T>
+ALWAYS_INLINE inline void add_diagonal_sums(bool before, const T* a, T alpha, const T* x, T* y)
 {
-    const auto entry = [&](Index r, Index c) { return (r > c) == before ? a[r * size + c] : a[c * size + r]; };
+    const Index larger = before ? size : 1, smaller = before ? 1 : size;
+    const auto term = [&](Index r, Index c) { return a[std::max(r, c) * larger + std::min(r, c) * smaller] * x[c]; };
+    constexpr bool diagonal_last = size < 4;
+#pragma GCC unroll 4
     for (Index r = 0; r < size; ++r) {
-        const bool diagonal_last = size < 4;
         const Index first = diagonal_last && r == 0 ? 1 : 0;
-        T sum = entry(r, first) * x[first];
+        T sum = term(r, first);
+#pragma GCC unroll 4
         for (Index c = first + 1; c < size; ++c)
-            if (c != r || !diagonal_last) sum += entry(r, c) * x[c];
-        if (diagonal_last) sum += a[r * size + r] * x[r];
+            if (c != r || !diagonal_last) sum += term(r, c);
+        if (diagonal_last) sum += term(r, r);
         y[r] += alpha * sum;
     }
 }
@@ -54,7 +58,7 @@ void multiply_sums(Selection k, const Bsr<T, Int>& a, Index rows, T alpha, const
         const T *x_i = x + i * size, *x_j = x + j * size;
         T *y_i = y + i * size, *y_j = y + j * size;
         if (i == j) {
-            add_diagonal_sums(size, before, values, alpha, x_i, y_i);
+            add_diagonal_sums<size>(before, values, alpha, x_i, y_i);
         } else if (k.counts(i, j)) {
             add_sums<by_columns, T, size>(values, alpha, x_j, y_i);
             add_sums<!by_columns, T, size>(values, alpha, x_i, y_j);
@@ -91,22 +95,14 @@ void multiply_symmetric(bool lower, const Int* first, const Int* last, const voi
 
 using namespace zyn::spblas;
 
-#define ZYN_SYMMETRIC(name, p, Int, by_columns, lower)                                                        \
-    ZYN_EXPORT void zyn_spblas_##name##__mvout_par ZYN_BSR_MV(p, Int)                                         \
+#define ROUTINE(name, p, Int, by_columns, lower)                                                              \
+    ZYN_EXPORT void zyn_spblas_##name##__mvout_par(ZYN_BSR_RANGE(p, Int))                                     \
     {                                                                                                         \
         multiply_symmetric<by_columns>(lower, first, last, unused, lb, alpha, val, indx, pntrb, pntre, x, y); \
     }
-#define ZYN_SYMMETRIC_ALL(p, Int, width)                     \
-    ZYN_SYMMETRIC(width##p##bsr0nslnf, p, Int, false, true)  \
-    ZYN_SYMMETRIC(width##p##bsr0nsunf, p, Int, false, false) \
-    ZYN_SYMMETRIC(width##p##bsr1nslnf, p, Int, true, true)   \
-    ZYN_SYMMETRIC(width##p##bsr1nsunf, p, Int, true, false)
-
-ZYN_SYMMETRIC_ALL(s, int64_t, )
-ZYN_SYMMETRIC_ALL(d, int64_t, )
-ZYN_SYMMETRIC_ALL(c, int64_t, )
-ZYN_SYMMETRIC_ALL(z, int64_t, )
-ZYN_SYMMETRIC_ALL(s, int32_t, lp64_)
-ZYN_SYMMETRIC_ALL(d, int32_t, lp64_)
-ZYN_SYMMETRIC_ALL(c, int32_t, lp64_)
-ZYN_SYMMETRIC_ALL(z, int32_t, lp64_)
+#define ROUTINES(p, Int, width)                        \
+    ROUTINE(width##p##bsr0nslnf, p, Int, false, true)  \
+    ROUTINE(width##p##bsr0nsunf, p, Int, false, false) \
+    ROUTINE(width##p##bsr1nslnf, p, Int, true, true)   \
+    ROUTINE(width##p##bsr1nsunf, p, Int, true, false)
+ZYN_ALL_TYPES(ROUTINES)

@@ -85,6 +85,15 @@ Int from_blocks(const Int* job, Index rows, Index lb, Index ldabsr, double* acsr
 }  // namespace
 }  // namespace zyn::spblas
 
-ZYN_DEFINE_KERNEL(zyn_, dcsrbsr, ZYN_DCSRBSR_ARGUMENTS,
-                  *info = job[0] == 0 ? zyn::spblas::to_blocks(job, *m, *lb, *ldabsr, acsr, ja, ia, absr, jab, iab)
-                                      : zyn::spblas::from_blocks(job, *m, *lb, *ldabsr, acsr, ja, ia, absr, jab, iab))
+using namespace zyn::spblas;
+
+#define ROUTINE(Int, width)                                                                                           \
+    ZYN_EXPORT void zyn_spblas_##width##zyn_dcsrbsr(const Int* job, const Int* m, const Int* lb, const Int* ldabsr,   \
+                                                    double* acsr, Int* ja, Int* ia, double* absr, Int* jab, Int* iab, \
+                                                    Int* info)                                                        \
+    {                                                                                                                 \
+        *info = job[0] == 0 ? to_blocks(job, *m, *lb, *ldabsr, acsr, ja, ia, absr, jab, iab)                          \
+                            : from_blocks(job, *m, *lb, *ldabsr, acsr, ja, ia, absr, jab, iab);                       \
+    }
+ROUTINE(int64_t, )
+ROUTINE(int32_t, lp64_)

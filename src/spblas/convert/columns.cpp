@@ -19,4 +19,13 @@ void convert(const Int* job, Index m, double* acsr, Int* ja, Int* ia, double* ac
 }  // namespace
 }  // namespace zyn::spblas
 
-ZYN_DEFINE_KERNEL(zyn_, dcsrcsc, ZYN_DCSRCSC_ARGUMENTS, zyn::spblas::convert(job, *m, acsr, ja, ia, acsc, ja1, ia1))
+using namespace zyn::spblas;
+
+#define ROUTINE(Int, width)                                                                                       \
+    ZYN_EXPORT void zyn_spblas_##width##zyn_dcsrcsc(const Int* job, const Int* m, double* acsr, Int* ja, Int* ia, \
+                                                    double* acsc, Int* ja1, Int* ia1)                             \
+    {                                                                                                             \
+        convert(job, *m, acsr, ja, ia, acsc, ja1, ia1);                                                           \
+    }
+ROUTINE(int64_t, )
+ROUTINE(int32_t, lp64_)

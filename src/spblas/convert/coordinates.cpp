@@ -47,7 +47,14 @@ Int from_coordinates(const Int* job, Index m, double* acsr, Int* ja, Int* ia, In
 }  // namespace
 }  // namespace zyn::spblas
 
-ZYN_DEFINE_KERNEL(zyn_, dcsrcoo, ZYN_DCSRCOO_ARGUMENTS,
-                  *info = job[0] == 0
-                              ? zyn::spblas::to_coordinates(job, *m, acsr, ja, ia, nnz, acoo, rowind, colind)
-                              : zyn::spblas::from_coordinates(job, *m, acsr, ja, ia, *nnz, acoo, rowind, colind))
+using namespace zyn::spblas;
+
+#define ROUTINE(Int, width)                                                                                       \
+    ZYN_EXPORT void zyn_spblas_##width##zyn_dcsrcoo(const Int* job, const Int* m, double* acsr, Int* ja, Int* ia, \
+                                                    Int* nnz, double* acoo, Int* rowind, Int* colind, Int* info)  \
+    {                                                                                                             \
+        *info = job[0] == 0 ? to_coordinates(job, *m, acsr, ja, ia, nnz, acoo, rowind, colind)                    \
+                            : from_coordinates(job, *m, acsr, ja, ia, *nnz, acoo, rowind, colind);                \
+    }
+ROUTINE(int64_t, )
+ROUTINE(int32_t, lp64_)

@@ -86,7 +86,15 @@ Int to_dense(const Int* job, Index m, Index n, double* adns, Index lda, const do
 }  // namespace
 }  // namespace zyn::spblas
 
-ZYN_DEFINE_KERNEL(zyn_, ddnscsr, ZYN_DDNSCSR_ARGUMENTS,
-                  *info = job[0] == 0   ? zyn::spblas::from_dense(job, *m, *n, adns, *lda, acsr, ja, ia)
-                          : job[0] == 1 ? zyn::spblas::to_dense(job, *m, *n, adns, *lda, acsr, ja, ia)
-                                        : 0)
+using namespace zyn::spblas;
+
+#define ROUTINE(Int, width)                                                                                    \
+    ZYN_EXPORT void zyn_spblas_##width##zyn_ddnscsr(const Int* job, const Int* m, const Int* n, double* adns,  \
+                                                    const Int* lda, double* acsr, Int* ja, Int* ia, Int* info) \
+    {                                                                                                          \
+        *info = job[0] == 0   ? from_dense(job, *m, *n, adns, *lda, acsr, ja, ia)                              \
+                : job[0] == 1 ? to_dense(job, *m, *n, adns, *lda, acsr, ja, ia)                                \
+                              : 0;                                                                             \
+    }
+ROUTINE(int64_t, )
+ROUTINE(int32_t, lp64_)

@@ -82,7 +82,17 @@ void from_diagonals(const Int* job, Index m, double* acsr, Int* ja, Int* ia, con
 }  // namespace
 }  // namespace zyn::spblas
 
-ZYN_DEFINE_KERNEL(zyn_, dcsrdia, ZYN_DCSRDIA_ARGUMENTS,
-                  job[0] == 0 ? zyn::spblas::to_diagonals(job, *m, acsr, ja, ia, adia, *lval, idiag, ndiag, acsr_rem,
-                                                          ja_rem, ia_rem)
-                              : zyn::spblas::from_diagonals(job, *m, acsr, ja, ia, adia, *lval, idiag, *ndiag))
+using namespace zyn::spblas;
+
+#define ROUTINE(Int, width)                                                                                       \
+    ZYN_EXPORT void zyn_spblas_##width##zyn_dcsrdia(const Int* job, const Int* m, double* acsr, Int* ja, Int* ia, \
+                                                    double* adia, const Int* lval, Int* idiag, Int* ndiag,        \
+                                                    double* acsr_rem, Int* ja_rem, Int* ia_rem)                   \
+    {                                                                                                             \
+        if (job[0] == 0)                                                                                          \
+            to_diagonals(job, *m, acsr, ja, ia, adia, *lval, idiag, ndiag, acsr_rem, ja_rem, ia_rem);             \
+        else                                                                                                      \
+            from_diagonals(job, *m, acsr, ja, ia, adia, *lval, idiag, *ndiag);                                    \
+    }
+ROUTINE(int64_t, )
+ROUTINE(int32_t, lp64_)

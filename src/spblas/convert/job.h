@@ -1,7 +1,8 @@
 // What the conversions have in common.
 #pragma once
 
-#include "spblas/kernel.h"
+#include "base/export.h"
+#include "base/scalar.h"
 #include "zyn/spblas_convert.h"
 
 namespace zyn::spblas {

@@ -68,6 +68,16 @@ void from_skyline(const Int* job, Index m, double* acsr, Int* ja, Int* ia, const
 }  // namespace
 }  // namespace zyn::spblas
 
-ZYN_DEFINE_KERNEL(zyn_, dcsrsky, ZYN_DCSRSKY_ARGUMENTS,
-                  job[0] == 0 ? zyn::spblas::to_skyline(job, *m, acsr, ja, ia, asky, pntr, info)
-                              : zyn::spblas::from_skyline(job, *m, acsr, ja, ia, asky, pntr))
+using namespace zyn::spblas;
+
+#define ROUTINE(Int, width)                                                                                       \
+    ZYN_EXPORT void zyn_spblas_##width##zyn_dcsrsky(const Int* job, const Int* m, double* acsr, Int* ja, Int* ia, \
+                                                    double* asky, Int* pntr, Int* info)                           \
+    {                                                                                                             \
+        if (job[0] == 0)                                                                                          \
+            to_skyline(job, *m, acsr, ja, ia, asky, pntr, info);                                                  \
+        else                                                                                                      \
+            from_skyline(job, *m, acsr, ja, ia, asky, pntr);                                                      \
+    }
+ROUTINE(int64_t, )
+ROUTINE(int32_t, lp64_)

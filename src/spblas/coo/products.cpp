@@ -6,6 +6,7 @@
 #include "spblas/coo/entries.h"
 #include "spblas/dense.h"
 #include "spblas/kernel.h"
+#include "spblas/rows.h"
 #include "zyn/spblas_coo.h"
 
 namespace zyn::spblas {
@@ -73,10 +74,7 @@ void multiply(Kernel k, Coo<T, Int> a, Range entries, const Int* m, T alpha, Spa
         add_entries<true>(k, a, entries, alpha, columns, x, y);
     else
         add_entries<false>(k, a, entries, alpha, columns, x, y);
-    if (!k.unit()) return;
-    const auto row = [](Index i) { return i; };
-    const auto add_one = [&](Index i, Index, auto x, auto y) { y.add(i, alpha * x[i]); };
-    for_rows({0, *m}, columns, row, add_one, x, y);
+    if (k.unit()) add_scaled(*m, columns, alpha, x, y);
 }
 
 template <class T, class Int>

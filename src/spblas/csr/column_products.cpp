@@ -3,6 +3,7 @@
 #include "spblas/csr/triangle.h"
 #include "spblas/csr/triangle_columns.h"
 #include "spblas/kernel.h"
+#include "spblas/rows.h"
 #include "zyn/spblas_csr.h"
 
 namespace zyn::spblas {
@@ -34,13 +35,13 @@ void multiply_whole(const Int* m, const Int* n, const T* alpha, const T* val, co
 {
     const Range columns = {0, *n}, rows = {0, *m};
     if (columns.end < 1 || rows.end < 1) return;
-    if constexpr (k.unit()) {
-        const Index lines = k.row_major() ? rows.end : columns.end, length = k.row_major() ? columns.end : rows.end;
-        add_scaled(lines, length, *alpha, b, *ldb, c, *ldc);
-    } else {
+    const Dense<k.row_major(), const T> from = {b, *ldb};
+    const Dense<k.row_major(), T> to = {c, *ldc};
+    if constexpr (k.unit())
+        add_scaled(*m, columns, *alpha, from, to);
+    else
         multiply_diagonal<k.conjugate()>(Csr<T, Int>(val, indx, pntrb, pntre, k.base - '0'), *alpha, rows, columns,
-                                         Dense<k.row_major(), const T>{b, *ldb}, Dense<k.row_major(), T>{c, *ldc});
-    }
+                                         from, to);
 }
 
 }  // namespace

@@ -35,15 +35,14 @@ FLATTEN void multiply_triangle_columns(Csr<T, Int> a, bool conjugate, Triangle t
     };
     const auto correct = [&](Index i, auto row, auto b, auto c) {
         using V = std::remove_cvref_t<decltype(c[i])>;
-        const bool needs_own = mirror != Mirror::none || triangle.unit;
-        const V own = needs_own ? b[i] : V{}, scaled = alpha * own;
+        const V scaled = mirror != Mirror::none || triangle.unit ? alpha * b[i] : V{};
         V outside = {};
         for (Index p = row.begin; p < row.end; ++p) {
             const Index j = a.column(p), depth = triangle.depth(i, j);
             if (depth > 0) {
                 if (mirror == Mirror::none) continue;
                 if (mirror == Mirror::negative)
-                    c.subtract(j, (value(p) * alpha) * own);
+                    c.subtract(j, (value(p) * alpha) * b[i]);
                 else
                     c.add(j, (mirror == Mirror::conjugate ? conj(value(p)) : value(p)) * scaled);
             } else if (depth < 0 || triangle.unit || mirror == Mirror::negative) {

@@ -3,6 +3,7 @@
 #include "spblas/csr/mirrored_vector.h"
 #include "spblas/csr/triangle.h"
 #include "spblas/kernel.h"
+#include "spblas/rows.h"
 #include "zyn/spblas_csr.h"
 
 namespace zyn::spblas {
@@ -41,7 +42,7 @@ void multiply_whole(const Int* m, const T* alpha, const T* val, const Int* indx,
     const Range rows = {0, *m};
     if (rows.end < 1) return;
     if constexpr (k.unit() && k.kind == 'd') {
-        add_scaled(1, rows.end, *alpha, x, 0, y, 0);
+        add_scaled(*m, One(), *alpha, vector(x), vector(y));
     } else {
         const Csr<T, Int> a(val, indx, pntrb, pntre, k.base - '0');
         if constexpr (k.kind == 'g')

@@ -11,7 +11,7 @@
 #include <limits>
 
 #include "base/inline.h"
-#include "spblas/dia/rows.h"
+#include "spblas/rows.h"
 
 namespace zyn::spblas {
 

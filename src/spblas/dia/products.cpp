@@ -45,8 +45,8 @@ void multiply(Kernel k, Index m, Index n, const T* val, Index lval, const Int* i
               const Operands<T>& operands)
 {
     if (k.unit()) {
-        const auto& [among, alpha, b, ldb, c, ldc] = operands;
-        add_scaled(among.end - among.begin, m, alpha, b + among.begin * ldb, ldb, c + among.begin * ldc, ldc);
+        const auto& [columns, alpha, b, ldb, c, ldc] = operands;
+        add_scaled(m, columns, alpha, Dense<false, const T>{b, ldb}, Dense<false, T>{c, ldc});
     }
 
     // The distance in op(A), or n where a diagonal doesn't count. Not every distance could be negated.

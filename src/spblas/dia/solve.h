@@ -13,9 +13,9 @@
 
 #include "base/quotient.h"
 #include "spblas/dense.h"
-#include "spblas/dia/rows.h"
 #include "spblas/divisor.h"
 #include "spblas/kernel.h"
+#include "spblas/rows.h"
 
 namespace zyn::spblas {
 

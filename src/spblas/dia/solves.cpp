@@ -8,27 +8,12 @@ namespace {
 
 /// Takes what a finder wrote: places in idiag, counted from 1.
 template <class T, class Int>
-void solve_triangle(Kernel k, Index m, const T* val, Index lval, const Int* idiag, Sides<T> sides, Index dfirst,
-                    Index dlast, const Int* tfirst, const Int* tlast)
+void solve_triangle(Kernel k, Index m, const T* val, Index lval, const Int* idiag, Sides<T> sides, const Int* dfirst,
+                    const Int* dlast, const Int* tfirst = nullptr, const Int* tlast = nullptr)
 {
-    const Index count = dfirst < 1 ? 0 : std::max<Index>(dlast - dfirst + 1, 0);
-    const OffDiagonals<T, Int> a = {k.lower(), m, count, lval, val + (dfirst - 1) * lval, idiag + (dfirst - 1)};
+    const Index begin = *dfirst - Index(1), count = begin < 0 ? 0 : std::max<Index>(*dlast - begin, 0);
+    const OffDiagonals<T, Int> a = {k.lower(), m, count, lval, val + begin * lval, idiag + begin};
     solve(k, a, k.unit() ? nullptr : val + (*(k.lower() ? tlast : tfirst) - 1) * lval, sides);
-}
-
-template <class T, class Int>
-void solve_vector(Kernel k, const Int* m, const T* val, const Int* lval, const Int* idiag, T* y, const Int* dfirst,
-                  const Int* dlast, const Int* tfirst = nullptr, const Int* tlast = nullptr)
-{
-    solve_triangle(k, *m, val, *lval, idiag, {{0, 1}, y, 0}, *dfirst, *dlast, tfirst, tlast);
-}
-
-template <class T, class Int>
-void solve_columns(Kernel k, const Int* first, const Int* last, const Int* m, const T* val, const Int* lval,
-                   const Int* idiag, const Int*, T* y, const Int* ldy, const Int* dfirst, const Int* dlast,
-                   const Int* tfirst = nullptr, const Int* tlast = nullptr)
-{
-    solve_triangle(k, *m, val, *lval, idiag, {{*first - Index(1), *last}, y, *ldy}, *dfirst, *dlast, tfirst, tlast);
 }
 
 /// Divides by every stored main diagonal.
@@ -61,35 +46,25 @@ void find_diagonals(bool lower, bool unit, const Int* idiag, const Int* ndiag, I
 
 using namespace zyn::spblas;
 
-#define ZYN_KERNEL(p, code) \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_DIA_UNIT_SV_ARGUMENTS, solve_vector(#p #code, m, val, lval, idiag, y, dfirst, dlast))
-ZYN_DIA_UNIT_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
+#define SOLVES(p, Int, width, code, PLACES, ...)                                                                  \
+    ZYN_EXPORT void zyn_spblas_##width##p##code##__svout_seq(ZYN_DIA_SV(p, Int), PLACES(Int))                     \
+    {                                                                                                             \
+        solve_triangle(#p #code, *m, val, *lval, idiag, {{0, 1}, y, 0}, __VA_ARGS__);                             \
+    }                                                                                                             \
+    ZYN_EXPORT void zyn_spblas_##width##p##code##__smout_par(ZYN_DIA_SM(p, Int), PLACES(Int))                     \
+    {                                                                                                             \
+        (void)ndiag;                                                                                              \
+        solve_triangle(#p #code, *m, val, *lval, idiag, {{*first - zyn::Index(1), *last}, y, *ldy}, __VA_ARGS__); \
+    }
+#define BOTH_WIDTHS(p, ...) SOLVES(p, int64_t, , __VA_ARGS__) SOLVES(p, int32_t, lp64_, __VA_ARGS__)
+#define ZYN_KERNEL(p, code) BOTH_WIDTHS(p, code, ZYN_DIA_UNIT_PLACES, dfirst, dlast)
+ZYN_DIA_UNIT_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code)                               \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_DIA_UNIT_SM_ARGUMENTS, \
-                      solve_columns(#p #code, first, last, m, val, lval, idiag, ndiag, y, ldy, dfirst, dlast))
-ZYN_DIA_UNIT_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_par)
+#define ZYN_KERNEL(p, code) BOTH_WIDTHS(p, code, ZYN_DIA_UPPER_PLACES, dfirst, dlast, tfirst)
+ZYN_DIA_UPPER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code)                                \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_DIA_UPPER_SV_ARGUMENTS, \
-                      solve_vector(#p #code, m, val, lval, idiag, y, dfirst, dlast, tfirst))
-ZYN_DIA_UPPER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code)                                \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_DIA_UPPER_SM_ARGUMENTS, \
-                      solve_columns(#p #code, first, last, m, val, lval, idiag, ndiag, y, ldy, dfirst, dlast, tfirst))
-ZYN_DIA_UPPER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_par)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code)                                \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_DIA_LOWER_SV_ARGUMENTS, \
-                      solve_vector(#p #code, m, val, lval, idiag, y, dfirst, dlast, tfirst, tlast))
-ZYN_DIA_LOWER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code)                  \
-    ZYN_DEFINE_KERNEL(                       \
-        p, code, ZYN_DIA_LOWER_SM_ARGUMENTS, \
-        solve_columns(#p #code, first, last, m, val, lval, idiag, ndiag, y, ldy, dfirst, dlast, tfirst, tlast))
-ZYN_DIA_LOWER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_par)
+#define ZYN_KERNEL(p, code) BOTH_WIDTHS(p, code, ZYN_DIA_LOWER_PLACES, dfirst, dlast, tfirst, tlast)
+ZYN_DIA_LOWER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
 #define ZYN_KERNEL(p, code)                                   \
     ZYN_DEFINE_KERNEL(p, code, ZYN_DIA_DIAGONAL_SV_ARGUMENTS, \
@@ -101,10 +76,15 @@ ZYN_DIA_DIAGONAL_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
                       solve_diagonal<zyn_##p>(#p #code, *m, val, *lval, idiag, *ndiag, {{0, *n}, y, *ldy}))
 ZYN_DIA_DIAGONAL_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_seq)
 
-#define ZYN_FINDER(code, lower, unit)                                 \
-    ZYN_DEFINE_KERNEL(find_diag_par_, code, ZYN_DIA_FINDER_ARGUMENTS, \
-                      find_diagonals(lower, unit, idiag, ndiag, dfirst, dlast, tfirst, tlast, missing))
-ZYN_FINDER(ln, true, false)
-ZYN_FINDER(lu, true, true)
-ZYN_FINDER(un, false, false)
-ZYN_FINDER(uu, false, true)
+#define FINDER(width, Int, triangle, lower, unit)                                         \
+    ZYN_EXPORT void zyn_spblas_##width##find_diag_par_##triangle ZYN_DIA_FINDER(Int)      \
+    {                                                                                     \
+        find_diagonals(lower, unit, idiag, ndiag, dfirst, dlast, tfirst, tlast, missing); \
+    }
+#define FINDERS(width, Int)              \
+    FINDER(width, Int, ln, true, false)  \
+    FINDER(width, Int, lu, true, true)   \
+    FINDER(width, Int, un, false, false) \
+    FINDER(width, Int, uu, false, true)
+FINDERS(, int64_t)
+FINDERS(lp64_, int32_t)

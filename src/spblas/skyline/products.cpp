@@ -1,5 +1,5 @@
 // Products C += alpha A B with a matrix in skyline storage. A profile acts as a row of A, as a column, or as both.
-#include "spblas/kernel.h"
+#include "base/export.h"
 #include "spblas/skyline/profiles.h"
 #include "zyn/spblas_skyline.h"
 
@@ -70,17 +70,20 @@ void skew(bool transposed, T alpha, const Operands<T, Int>& operands)
 
 #define OPERANDS \
     zyn::spblas::Operands { *m, *n, val, pntr, b, *ldb, c, *ldc }
-#define ZYN_KERNEL(p, code)                                         \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_SKYMMGK_ARGUMENTS, (void)unused; \
-                      zyn::spblas::triangular((*form == 0) != (*op == 0), *nonunit == 0, *alpha, OPERANDS))
-ZYN_ALL_KINDS(skymmgk)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code)                                         \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_SKYMMSK_ARGUMENTS, (void)unused; \
-                      zyn::spblas::symmetric(*nonunit == 0, *alpha, OPERANDS))
-ZYN_ALL_KINDS(skymmsk)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code)                                         \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_SKYMMKK_ARGUMENTS, (void)unused; \
-                      zyn::spblas::skew((*form == 0) != (*op == 0), *alpha, OPERANDS))
-ZYN_ALL_KINDS(skymmkk)
+#define ROUTINES(p, Int, width)                                                                                    \
+    ZYN_EXPORT void zyn_spblas_##width##p##skymmgk(const Int* form, const void*, const Int* m, const Int* n,       \
+                                                   const Int* op, const Int* nonunit, ZYN_SKYLINE_PRODUCT(p, Int)) \
+    {                                                                                                              \
+        zyn::spblas::triangular((*form == 0) != (*op == 0), *nonunit == 0, *alpha, OPERANDS);                      \
+    }                                                                                                              \
+    ZYN_EXPORT void zyn_spblas_##width##p##skymmsk(const void*, const Int* m, const Int* n, const Int* nonunit,    \
+                                                   ZYN_SKYLINE_PRODUCT(p, Int))                                    \
+    {                                                                                                              \
+        zyn::spblas::symmetric(*nonunit == 0, *alpha, OPERANDS);                                                   \
+    }                                                                                                              \
+    ZYN_EXPORT void zyn_spblas_##width##p##skymmkk(const Int* form, const void*, const Int* m, const Int* n,       \
+                                                   const Int* op, ZYN_SKYLINE_PRODUCT(p, Int))                     \
+    {                                                                                                              \
+        zyn::spblas::skew((*form == 0) != (*op == 0), *alpha, OPERANDS);                                           \
+    }
+ZYN_ALL_TYPES(ROUTINES)

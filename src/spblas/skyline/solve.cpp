@@ -1,6 +1,6 @@
 // Triangular systems in skyline storage: T y = x row by row, or Tᵀ y = x column by column from the end.
+#include "base/export.h"
 #include "base/quotient.h"
-#include "spblas/kernel.h"
 #include "spblas/skyline/profiles.h"
 #include "zyn/spblas_skyline.h"
 
@@ -22,7 +22,10 @@ void solve(bool transposed, bool nonunit, Index m, const T* val, const Int* pntr
 }  // namespace
 }  // namespace zyn::spblas
 
-#define ZYN_KERNEL(p, code)                                        \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_SKYSVK_ARGUMENTS, (void)unused; \
-                      zyn::spblas::solve((*form == 0) != (*op == 0), *nonunit != 0, *m, val, pntr, x))
-ZYN_ALL_KINDS(skysvk)
+#define ROUTINES(p, Int, width)                                                                                    \
+    ZYN_EXPORT void zyn_spblas_##width##p##skysvk(const Int* form, const void*, const Int* op, const Int* nonunit, \
+                                                  const Int* m, const zyn_##p* val, const Int* pntr, zyn_##p* x)   \
+    {                                                                                                              \
+        zyn::spblas::solve((*form == 0) != (*op == 0), *nonunit != 0, *m, val, pntr, x);                           \
+    }
+ZYN_ALL_TYPES(ROUTINES)

@@ -1,7 +1,7 @@
 // L D Lᵀ y = x: x := L⁻¹ x column by column, then y from the last row to the first. D has blocks of order 1 and 2. L
 // lies by columns, without its diagonal of ones.
+#include "base/export.h"
 #include "base/scalar.h"
-#include "spblas/kernel.h"
 #include "zyn/spblas_tools.h"
 
 namespace zyn::spblas {
@@ -83,5 +83,12 @@ void solve(const std::int32_t* n, const Factors& l, double* x, double* y, Int* s
 }  // namespace
 }  // namespace zyn::spblas
 
-ZYN_DEFINE_KERNEL(zyn_, ildlt_sv, ZYN_ILDLT_SV_ARGUMENTS, (void)unused;
-                  zyn::spblas::solve(n, {val, ia, ja, d, e, mask}, x, y, stage))
+#define ROUTINE(width, Int)                                                                                            \
+    ZYN_EXPORT void zyn_spblas_##width##zyn_ildlt_sv(const int32_t* n, const double* val, const int32_t* ia,           \
+                                                     const int32_t* ja, const double* d, const double* e, const void*, \
+                                                     const uint32_t* mask, double* x, double* y, Int* stage)           \
+    {                                                                                                                  \
+        zyn::spblas::solve(n, {val, ia, ja, d, e, mask}, x, y, stage);                                                 \
+    }
+ROUTINE(, int64_t)
+ROUTINE(lp64_, int32_t)

@@ -1,18 +1,19 @@
 // Single numbers and vectors for callers that don't know the kind of number.
 #include <algorithm>
 
-#include "spblas/kernel.h"
+#include "base/export.h"
+#include "base/scalar.h"
 #include "zyn/spblas_tools.h"
 
-#define ZYN_KERNEL(p, code) ZYN_DEFINE_KERNEL(p, code, ZYN_ONES_ARGUMENTS, *x = zyn::number<zyn_##p>(1))
-ZYN_ALL_KINDS(ones)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ZYN_DEFINE_KERNEL(p, code, ZYN_NEONES_ARGUMENTS, *x = zyn_##p() - *x)
-ZYN_ALL_KINDS(neones)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ZYN_DEFINE_KERNEL(p, code, ZYN_ZEROCHECK_ARGUMENTS, *nonzero = !(*x == zyn_##p()))
-ZYN_ALL_KINDS(zerocheck)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_ZEROS_ARGUMENTS, std::fill_n(x, std::max<zyn::Index>(*n, 0), zyn_##p()))
-ZYN_ALL_KINDS(zeros)
+#define ROUTINES(p, Int, width)                                                               \
+    ZYN_EXPORT void zyn_spblas_##width##p##ones(zyn_##p* x) { *x = zyn::number<zyn_##p>(1); } \
+    ZYN_EXPORT void zyn_spblas_##width##p##neones(zyn_##p* x) { *x = zyn_##p() - *x; }        \
+    ZYN_EXPORT void zyn_spblas_##width##p##zerocheck(const zyn_##p* x, Int* nonzero)          \
+    {                                                                                         \
+        *nonzero = !(*x == zyn_##p());                                                        \
+    }                                                                                         \
+    ZYN_EXPORT void zyn_spblas_##width##p##zeros(zyn_##p* x, const Int* n)                    \
+    {                                                                                         \
+        std::fill_n(x, std::max<zyn::Index>(*n, 0), zyn_##p());                               \
+    }
+ZYN_ALL_TYPES(ROUTINES)

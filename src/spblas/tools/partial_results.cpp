@@ -1,7 +1,8 @@
 // Adds the partial results of several threads to y. The order of each element's additions is laid down.
 #include <algorithm>
 
-#include "spblas/kernel.h"
+#include "base/export.h"
+#include "base/scalar.h"
 #include "zyn/spblas_tools.h"
 
 namespace zyn::spblas {
@@ -41,10 +42,15 @@ void add_in_turn(Index n, Index ld1, Index k, Index ld2, const T* work, T* y)
 }  // namespace
 }  // namespace zyn::spblas
 
-#define ZYN_KERNEL(p, code) \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_SPLIT_PAR_ARGUMENTS, zyn::spblas::add_pairs(*first, *last, *k, *ld, work, y))
-ZYN_ALL_KINDS(split_par)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) \
-    ZYN_DEFINE_KERNEL(p, code, ZYN_SPLIT_SYM_PAR_ARGUMENTS, zyn::spblas::add_in_turn(*n, *ld1, *k, *ld2, work, y))
-ZYN_ALL_KINDS(split_sym_par)
+#define ROUTINES(p, Int, width)                                                                                      \
+    ZYN_EXPORT void zyn_spblas_##width##p##split_par(const Int* first, const Int* last, const Int* k, const Int* ld, \
+                                                     const zyn_##p* work, zyn_##p* y)                                \
+    {                                                                                                                \
+        zyn::spblas::add_pairs(*first, *last, *k, *ld, work, y);                                                     \
+    }                                                                                                                \
+    ZYN_EXPORT void zyn_spblas_##width##p##split_sym_par(const Int* n, const Int* ld1, const Int* k, const Int* ld2, \
+                                                         const zyn_##p* work, zyn_##p* y)                            \
+    {                                                                                                                \
+        zyn::spblas::add_in_turn(*n, *ld1, *k, *ld2, work, y);                                                       \
+    }
+ZYN_ALL_TYPES(ROUTINES)

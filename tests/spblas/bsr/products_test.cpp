@@ -107,7 +107,7 @@ TEST(BsrProducts, WholeMatricesMatchTheirElements)
                                  zyn_spblas_##width##cspblas_##p##bsrmmdiag,                             \
                                  zyn_spblas_##width##cspblas_##p##bsrmmskew,                             \
                                  zyn_spblas_##width##cspblas_##p##bsrmmsym, zyn_spblas_##width##cspblas_##p##bsrmmtr);
-    ZYN_FOR_ALL_KERNELS(ZYN_CHECK)
+    ZYN_ALL_TYPES(ZYN_CHECK)
 #undef ZYN_CHECK
 }
 
@@ -119,7 +119,7 @@ TEST(BsrProducts, RangesOfBlockRowsMatchTheirElements)
     check_range<zyn_##p, Int>("0nsun", zyn_spblas_##width##p##bsr0nsunf__mvout_par);   \
     check_range<zyn_##p, Int>("1nsln", zyn_spblas_##width##p##bsr1nslnf__mvout_par);   \
     check_range<zyn_##p, Int>("1nsun", zyn_spblas_##width##p##bsr1nsunf__mvout_par);
-    ZYN_FOR_ALL_KERNELS(ZYN_CHECK)
+    ZYN_ALL_TYPES(ZYN_CHECK)
 #undef ZYN_CHECK
 }
 
@@ -160,6 +160,30 @@ TEST(BsrProducts, KeepTheOrderOfTheirAdditions)
     EXPECT_EQ(product(9, 1, 5, 0), 1);  // from 9 on in four sums, and 1 and 5 meet in the second
     EXPECT_EQ(product(9, 4, 8, 0), 0);  // 4 comes to the first term
     EXPECT_EQ(product(9, 4, 8, 1), 1);  // with one element before the boundary, 4 and 8 meet in the last sum
+}
+
+/// 1 + 2^54 - 2^54 is 1 where the products of a block, or those left of its diagonal, meet first, and 0 one by one.
+TEST(BsrProducts, RangesKeepTheOrderOfTheirAdditions)
+{
+    const std::int64_t one = 1, two = 2, sizes[] = {3, 4, 5}, indx[] = {1, 2}, starts[] = {0, 2};
+    const std::int32_t one32 = 1, three32 = 3, indx32[] = {1, 2}, starts32[] = {0, 2};
+    const double alpha = 1, x[] = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
+    double val[18] = {}, y[10];
+    val[2] = 1, val[9 + 2] = 0x1p54, val[9 + 5] = -0x1p54;  // all in row 2
+    zyn_spblas_dbsr1ng__f__gemvout_par(&one, &one, nullptr, sizes, nullptr, val, indx, starts, starts + 1, x, y);
+    EXPECT_EQ(y[2], 1);
+    zyn_spblas_lp64_dbsr1ng__f__gemvout_par(&one32, &one32, nullptr, &three32, nullptr, val, indx32, starts32,
+                                            starts32 + 1, x, y);
+    EXPECT_EQ(y[2], 0);
+
+    const std::int64_t first_column = 0, second_row[] = {0, 0, 1};
+    const double block[25] = {0x1p54, -0x1p54};
+    for (const std::int64_t& size : sizes) {
+        std::fill_n(y, 10, 1);
+        zyn_spblas_dbsr0nslnf__mvout_par(&two, &two, nullptr, &size, &alpha, block, &first_column, second_row,
+                                         second_row + 1, x + size, y + size);
+        EXPECT_EQ(y[size], size < 5);
+    }
 }
 
 }  // namespace

@@ -101,10 +101,3 @@ bool equal(Guarded<T>& found, const std::vector<T>& expected)
 inline const int block_sizes[] = {1, 2, 3, 4, 5, 6, 7, 9, 12};
 
 }  // namespace testing_support
-
-/// TEST(p, Int, width) for every kind of numbers and width of integers, as in zyn_spblas_##width##p##bsrmmgen.
-/* clang-format off */
-#define ZYN_FOR_ALL_KERNELS(TEST)                                                                   \
-    TEST(s, std::int64_t, ) TEST(d, std::int64_t, ) TEST(c, std::int64_t, ) TEST(z, std::int64_t, ) \
-    TEST(s, std::int32_t, lp64_) TEST(d, std::int32_t, lp64_) TEST(c, std::int32_t, lp64_) TEST(z, std::int32_t, lp64_)
-/* clang-format on */

@@ -71,7 +71,7 @@ TEST(BsrSweeps, FindTheWholeNumbersThatMadeTheRightHandSides)
     check_sweep<zyn_##p, Int>('1', true, zyn_spblas_##width##p##bsc_gauss);          \
     check_sweep<zyn_##p, Int>('0', true, zyn_spblas_##width##p##bsc_cspblas_gauss);  \
     check_division<zyn_##p, Int>(zyn_spblas_##width##p##bsr_cspblas_invdiag, zyn_spblas_##width##p##bsr_invdiag);
-    ZYN_FOR_ALL_KERNELS(ZYN_CHECK)
+    ZYN_ALL_TYPES(ZYN_CHECK)
 #undef ZYN_CHECK
 }
 

@@ -18,12 +18,6 @@ CooMatrix<T, Int> random_matrix(Letters k)
     return a;
 }
 
-template <class T>
-void expect_equal(const std::string& name, const Guarded<T>& seen, const std::vector<T>& expected)
-{
-    for (Index i = 0; i < seen.size(); ++i) ASSERT_TRUE(seen[i] == expected[i]) << name << ", element " << i;
-}
-
 /// Products with one vector: `call` gets the matrix, alpha, x and y.
 template <class T, class Int, class Call>
 void check_vector(const std::string& name, Index begin, Index end, Call call)

@@ -26,12 +26,6 @@ void fill(Guarded<T>& numbers)
     for (T& x : numbers) x = random_whole<T>();
 }
 
-template <class T>
-void expect_equal(const std::string& name, const Guarded<T>& seen, const std::vector<T>& expected)
-{
-    for (Index i = 0; i < seen.size(); ++i) ASSERT_TRUE(seen[i] == expected[i]) << name << ", element " << i;
-}
-
 constexpr Index m = 11;
 
 /// Products with one vector: `call` gets the matrix, alpha, x and y.

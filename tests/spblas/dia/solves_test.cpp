@@ -92,44 +92,35 @@ void check_solution(const std::string& name, Index first, Index last, Call call)
 }
 
 /// Kernels take the first `places` of what the finder saw; lower ones don't use the third.
-template <class T, class Int, int places, class Kernel>
-void check_sv(const std::string& name, Kernel kernel)
+template <int places, class Int, class Call>
+void pass_places(const std::array<Int, 5>& found, Call call)
 {
-    const Letters k(name);
-    check_solution<T, Int>(name, 1, 1, [&](const auto& a, T* y, const Int*) {
-        const Int rows = m;
-        const auto at = find(k, a.idiag);
-        if constexpr (places == 2)
-            kernel(&rows, a.val.data(), &a.lval, a.idiag.data(), y, &at[0], &at[1]);
-        else if constexpr (places == 3)
-            kernel(&rows, a.val.data(), &a.lval, a.idiag.data(), y, &at[0], &at[1], &at[2]);
-        else
-            kernel(&rows, a.val.data(), &a.lval, a.idiag.data(), y, &at[0], &at[1], nullptr, &at[3]);
-    });
+    if constexpr (places == 2)
+        call(&found[0], &found[1]);
+    else if constexpr (places == 3)
+        call(&found[0], &found[1], &found[2]);
+    else
+        call(&found[0], &found[1], static_cast<const Int*>(nullptr), &found[3]);
 }
 
-template <class T, class Int, int places, class Kernel>
-void check_sm(const std::string& name, Kernel kernel)
+template <class T, class Int, int places, class One, class Many>
+void check_triangle(const std::string& name, One one, Many many)
 {
     const Letters k(name);
+    const Int rows = m;
+    check_solution<T, Int>(name, 1, 1, [&](const auto& a, T* y, const Int*) {
+        pass_places<places>(find(k, a.idiag),
+                            [&](auto... found) { one(&rows, a.val.data(), &a.lval, a.idiag.data(), y, found...); });
+    });
     for (const auto& [first, last] : {std::pair<Int, Int>(1, 11), {3, 4}, {2, 1}})
-        check_solution<T, Int>(name, first, last, [&](const auto& a, T* y, const Int* ld) {
-            const Int rows = m;
-            const auto at = find(k, a.idiag);
-            const auto call = [&](auto... more) {
-                kernel(&first, &last, &rows, a.val.data(), &a.lval, a.idiag.data(), nullptr, y, ld, &at[0], &at[1],
-                       more...);
-            };
-            if constexpr (places == 2)
-                call();
-            else if constexpr (places == 3)
-                call(&at[2]);
-            else
-                call(static_cast<const Int*>(nullptr), &at[3]);
+        check_solution<T, Int>(name, first, last, [&, first = first, last = last](const auto& a, T* y, const Int* ld) {
+            pass_places<places>(find(k, a.idiag), [&](auto... found) {
+                many(&first, &last, &rows, a.val.data(), &a.lval, a.idiag.data(), nullptr, y, ld, found...);
+            });
         });
 }
 
-template <class T, class Int, int, class Kernel>
+template <class T, class Int, class Kernel>
 void check_diagonal(const std::string& name, Kernel kernel)
 {
     check_solution<T, Int>(name, 1, 3, [&](const auto& a, T* y, const Int* ld) {
@@ -144,28 +135,23 @@ void check_diagonal(const std::string& name, Kernel kernel)
 
 TEST(DiaSolves, EachNameSolvesWhatItSpells)
 {
-#define CHECK_BOTH(check, places, p, code)                                \
-    check<zyn_##p, std::int64_t, places>(#p #code, zyn_spblas_##p##code); \
-    check<zyn_##p, std::int32_t, places>(#p #code, zyn_spblas_lp64_##p##code);
-#define ZYN_KERNEL(p, code) CHECK_BOTH(check_sv, 2, p, code)
-    ZYN_DIA_UNIT_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
+#define CHECK(places, p, code)                                                                      \
+    check_triangle<zyn_##p, std::int64_t, places>(#p #code, zyn_spblas_##p##code##__svout_seq,      \
+                                                  zyn_spblas_##p##code##__smout_par);               \
+    check_triangle<zyn_##p, std::int32_t, places>(#p #code, zyn_spblas_lp64_##p##code##__svout_seq, \
+                                                  zyn_spblas_lp64_##p##code##__smout_par);
+#define ZYN_KERNEL(p, code) CHECK(2, p, code)
+    ZYN_DIA_UNIT_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) CHECK_BOTH(check_sm, 2, p, code)
-    ZYN_DIA_UNIT_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_par)
+#define ZYN_KERNEL(p, code) CHECK(3, p, code)
+    ZYN_DIA_UPPER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) CHECK_BOTH(check_sv, 3, p, code)
-    ZYN_DIA_UPPER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
+#define ZYN_KERNEL(p, code) CHECK(4, p, code)
+    ZYN_DIA_LOWER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) CHECK_BOTH(check_sm, 3, p, code)
-    ZYN_DIA_UPPER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_par)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) CHECK_BOTH(check_sv, 4, p, code)
-    ZYN_DIA_LOWER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) CHECK_BOTH(check_sm, 4, p, code)
-    ZYN_DIA_LOWER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_par)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) CHECK_BOTH(check_diagonal, 0, p, code)
+#define ZYN_KERNEL(p, code)                                                \
+    check_diagonal<zyn_##p, std::int64_t>(#p #code, zyn_spblas_##p##code); \
+    check_diagonal<zyn_##p, std::int32_t>(#p #code, zyn_spblas_lp64_##p##code);
     ZYN_DIA_DIAGONAL_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
     ZYN_DIA_DIAGONAL_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_seq)
 #undef ZYN_KERNEL

@@ -111,20 +111,12 @@ void solve(Routine routine)
 
 }  // namespace
 
-#define ZYN_KERNEL(p, code)                             \
-    CHECK<zyn_##p, std::int64_t>(zyn_spblas_##p##code); \
-    CHECK<zyn_##p, std::int32_t>(zyn_spblas_lp64_##p##code);
-#define CHECK multiply_triangular
-TEST(Skyline, TriangularProduct){ZYN_ALL_KINDS(skymmgk)}
-#undef CHECK
-#define CHECK multiply_symmetric
-TEST(Skyline, SymmetricProduct){ZYN_ALL_KINDS(skymmsk)}
-#undef CHECK
-#define CHECK multiply_skew
-TEST(Skyline, SkewProduct){ZYN_ALL_KINDS(skymmkk)}
-#undef CHECK
-#define CHECK solve
-TEST(Skyline, Solve){ZYN_ALL_KINDS(skysvk)}
+#define CHECK(p, Int, width)                                                \
+    multiply_triangular<zyn_##p, std::Int>(zyn_spblas_##width##p##skymmgk); \
+    multiply_symmetric<zyn_##p, std::Int>(zyn_spblas_##width##p##skymmsk);  \
+    multiply_skew<zyn_##p, std::Int>(zyn_spblas_##width##p##skymmkk);       \
+    solve<zyn_##p, std::Int>(zyn_spblas_##width##p##skysvk);
+TEST(Skyline, ProductsAndSolves){ZYN_ALL_TYPES(CHECK)}
 
 TEST(Skyline, DividesByHugeNumbers)
 {

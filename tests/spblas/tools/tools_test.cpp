@@ -62,17 +62,14 @@ void handle_numbers(Ones ones, Neones neones, Zerocheck zerocheck, Zeros zeros)
 
 }  // namespace
 
-#define ZYN_KERNEL(p, code)                                                                               \
-    add_partial_results<zyn_##p, std::int64_t>(zyn_spblas_##p##split_par, zyn_spblas_##p##split_sym_par); \
-    add_partial_results<zyn_##p, std::int32_t>(zyn_spblas_lp64_##p##split_par, zyn_spblas_lp64_##p##split_sym_par);
-TEST(SparseTools, PartialResults){ZYN_ALL_KINDS()}
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code)                                                                                        \
-    handle_numbers<zyn_##p, std::int64_t>(zyn_spblas_##p##ones, zyn_spblas_##p##neones, zyn_spblas_##p##zerocheck, \
-                                          zyn_spblas_##p##zeros);                                                  \
-    handle_numbers<zyn_##p, std::int32_t>(zyn_spblas_lp64_##p##ones, zyn_spblas_lp64_##p##neones,                  \
-                                          zyn_spblas_lp64_##p##zerocheck, zyn_spblas_lp64_##p##zeros);
-TEST(SparseTools, Numbers){ZYN_ALL_KINDS()}
+#define CHECK(p, Int, width) \
+    add_partial_results<zyn_##p, std::Int>(zyn_spblas_##width##p##split_par, zyn_spblas_##width##p##split_sym_par);
+TEST(SparseTools, PartialResults){ZYN_ALL_TYPES(CHECK)}
+#undef CHECK
+#define CHECK(p, Int, width)                                                                      \
+    handle_numbers<zyn_##p, std::Int>(zyn_spblas_##width##p##ones, zyn_spblas_##width##p##neones, \
+                                      zyn_spblas_##width##p##zerocheck, zyn_spblas_##width##p##zeros);
+TEST(SparseTools, Numbers){ZYN_ALL_TYPES(CHECK)}
 
 TEST(SparseTools, OrderOfPartialResults)
 {

@@ -12,9 +12,7 @@ template <Index rows, class T>
 ALWAYS_INLINE inline Lanes<Real<T>> load_rows(const T* p)
 {
     if constexpr (rows == elements<T>) {
-        Lanes<Real<T>> v;
-        std::memcpy(&v, p, sizeof v);
-        return v;
+        return load_neighbours(p);
     } else {
         Carrier<T> element;
         std::memcpy(&element, p, sizeof element);
@@ -73,6 +71,27 @@ ALWAYS_INLINE inline void sweep(Index n, Step step)
     for (; n - i >= elements<T>; i += elements<T>) step.template operator()<elements<T>>(i);
     if constexpr (elements<T> != 1)
         for (; i < n; ++i) step.template operator()<1>(i);
+}
+
+/// y += alpha x: `lines` of `length` elements without gaps, ldx and ldy apart.
+template <class T>
+void add_scaled(Index lines, Index length, T alpha, const T* x, Index ldx, T* y, Index ldy)
+{
+    const auto factor = fill_rows(alpha);
+    for (Index j = 0; j < lines; ++j, x += ldx, y += ldy)
+        sweep<T>(length, [&]<Index step>(Index i) {
+            store_rows<step>(y + i, load_rows<step>(y + i) + times<T>(factor, load_rows<step>(x + i)));
+        });
+}
+
+/// Y += alpha X for m rows and some columns, as with a diagonal of ones.
+template <bool row_major, class T>
+void add_scaled(Index m, Range columns, T alpha, Dense<row_major, const T> x, Dense<row_major, T> y)
+{
+    const Index n = columns.end - columns.begin;
+    const T* from = x.template columns<T>(columns.begin).first;
+    T* to = y.template columns<T>(columns.begin).first;
+    add_scaled(row_major ? m : n, row_major ? n : m, alpha, from, x.ld, to, y.ld);
 }
 
 }  // namespace zyn::spblas
