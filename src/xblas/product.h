@@ -4,9 +4,9 @@
 // So several rows go side by side. Where one of them has no term, it adds 0 · 0, which changes no bit.
 #pragma once
 
-#include <cstdint>
-
+#include "base/each.h"
 #include "base/lanes.h"
+#include "base/vector.h"
 #include "xblas/arithmetic.h"
 
 namespace zyn::xblas {
@@ -17,16 +17,6 @@ struct Ending {
     bool scales = true;   // alpha S, otherwise S
     bool adds_y = true;   // + beta y, otherwise y is not read
     bool joined = false;  // alpha (H + T), otherwise alpha H + alpha T
-};
-
-/// An element lies at first[i * step]; with a negative step the first one lies last.
-template <class T>
-struct Strided {
-    T* first;
-    Index step;
-
-    Strided(T* lowest, Index n, Index step) : first(step > 0 ? lowest : lowest + (1 - n) * step), step(step) {}
-    T& operator[](Index i) const { return first[i * step]; }
 };
 
 template <class T, class Arithmetic, int vectors, class Matrix>
@@ -50,8 +40,8 @@ public:
 
     Matrix matrix;
     const T* a;
-    const Strided<const T>* x;
-    Strided<T> y;
+    const Vector<const T>* x;
+    Vector<T> y;
     T alpha, beta;
     Ending ending;
 
@@ -78,26 +68,34 @@ private:
     /// Adds the terms of columns j … stop - 1, which all rows have; along a band each row begins `slant` columns after
     /// the one above. Lanes after the last row repeat it.
     template <int count, int slant = 0>
-    void add_run(Sum (*sum)[vectors], Index i, Index end, Index j, Index stop) const
+    FLATTEN void add_run(Sum (*sum)[vectors], Index i, Index end, Index j, Index stop) const
     {
         const T* from = a + matrix.place(i, j);
         const Index row_step = matrix.place(i + 1, j + slant) - matrix.place(i, j);
         const Index column_step = matrix.place(i, j + 1) - matrix.place(i, j);
         const typename Arithmetic::Number sign = matrix.conjugates(i, j) ? -1 : 1;
-        const auto row = [&](Index r) { return count == 1 ? std::min(r, end - 1 - i) : r; };
+        const auto row = [&](Index r) ALWAYS_INLINE { return count == 1 ? std::min(r, end - 1 - i) : r; };
+        const auto elements = [&](int g) ALWAYS_INLINE {
+            if constexpr (count > 1 && std::is_same_v<T, typename Arithmetic::Number>)
+                if (row_step == 1) return Operand{{load(from + g * width)}};  // neighbours in memory
+            return of_rows([&](int r) ALWAYS_INLINE { return from[row(g * width + r) * row_step]; });
+        };
+        // Copies that no store can reach stay in registers: 200 x 200 plain doubles take 5 us instead of 16.
+        Sum own[count][vectors];
+        each<count>([&](auto g) ALWAYS_INLINE { each<vectors>([&](auto v) ALWAYS_INLINE { own[g][v] = sum[g][v]; }); });
         for (; j < stop; ++j, from += column_step)
-            for (int v = 0; v < vectors; ++v) {
-                const auto factors = [&](int g) {
-                    return of_rows([&](int r) { return x[v][j + slant * (g * width + r)]; });
+            each<vectors>([&](auto v) ALWAYS_INLINE {
+                const auto factors = [&](int g) ALWAYS_INLINE {
+                    return of_rows([&](int r) ALWAYS_INLINE { return x[v][j + slant * (g * width + r)]; });
                 };
                 const Operand first = factors(0);
-#pragma GCC unroll 4
-                for (int g = 0; g < count; ++g) {
-                    Operand element = of_rows([&](int r) { return from[row(g * width + r) * row_step]; });
+                each<count>([&](auto g) ALWAYS_INLINE {
+                    Operand element = elements(g);
                     if constexpr (parts == 2) element.part[1] *= sign;
-                    sum[g][v] = sum[g][v] + term(element, slant == 0 ? first : factors(g));
-                }
-            }
+                    own[g][v] = own[g][v] + term(element, slant == 0 ? first : factors(g));
+                });
+            });
+        each<count>([&](auto g) ALWAYS_INLINE { each<vectors>([&](auto v) ALWAYS_INLINE { sum[g][v] = own[g][v]; }); });
     }
 
     /// Adds the terms of column j for those of a register's rows before `end` that have one.

@@ -25,9 +25,9 @@ template <class Arithmetic, class T, int vectors, class Matrix>
 void multiply_in(const Matrix& matrix, T alpha, const T* a, const T* const (&x)[vectors], Index incx, T beta, T* y,
                  Index incy, Ending ending)
 {
-    const Strided<const T> first(x[0], matrix.columns, incx), last(x[vectors - 1], matrix.columns, incx);
-    const Strided<const T> both[] = {first, last};
-    const Product<T, Arithmetic, vectors, Matrix> product = {matrix, a,    both,  Strided<T>(y, matrix.rows, incy),
+    const Vector<const T> first(x[0], matrix.columns, incx), last(x[vectors - 1], matrix.columns, incx);
+    const Vector<const T> both[] = {first, last};
+    const Product<T, Arithmetic, vectors, Matrix> product = {matrix, a,    both,  Vector<T>(y, matrix.rows, incy),
                                                              alpha,  beta, ending};
     // A row that is written may be what the next one reads.
     bool alone = incy == 0;
