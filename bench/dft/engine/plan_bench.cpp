@@ -21,7 +21,8 @@ std::unique_ptr<Plan<T>> commit(Data data, Index n)
 template <class T>
 void time_all(const std::string& precision)
 {
-    for (const Index n : {64, 128, 256, 512, 1024, 2048, 4096, 8192, 16384, 65536, 1 << 20, 1000, 1009}) {
+    for (const Index n : {64, 128, 256, 512, 1024, 2048, 4096, 8192, 16384, 65536, 1 << 20, 1 << 22, 1000, 1009, 50000,
+                          1000000, 3 << 20}) {
         const auto name = [&](const char* what) { return precision + " " + what + ", " + std::to_string(n); };
         const double operations = 5.0 * n * std::log2(n);
         const auto limit = bench::multiply_adds<T>(operations);
@@ -31,7 +32,7 @@ void time_all(const std::string& precision)
         std::vector<char> work(std::max(complex->work_bytes(), real->work_bytes()));
         bench::compare(name("complex"), limit,
                        [&] { complex->complex(Direction::forward, in.data(), out.data(), work.data()); });
-        if (n != 64 && n != 1000 && n != 16384 && n != 65536) continue;
+        if (n != 64 && n != 1000 && n != 16384 && n != 65536 && n != 3 << 20) continue;
         bench::compare(name("in place"), limit,
                        [&] { complex->complex(Direction::backward, in.data(), in.data(), work.data()); });
         bench::compare(name("split"), limit, [&] {

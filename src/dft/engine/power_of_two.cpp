@@ -10,7 +10,6 @@
 #include "dft/engine/power_of_two.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "base/inline.h"
 #include "dft/engine/butterflies.h"
@@ -238,28 +237,36 @@ void PowerOfTwo<T>::spread_all(Port in, T* middle) const
         spread_tiles<4, T>(tiles, n, in, Units<T>{middle});
 }
 
-/// Two tiles of 32 rows, n / 32 apart, of 32 values change places. With rows of 4 it takes 1.4 times as long at 2^20.
+/// Beyond the cache. Tiles of 32 rows, n / 32 apart, of 32 values change places in pairs, so `out` may be `in`. With
+/// rows of 4 it takes 1.4 times as long at 2^20; spread straight into `out`, whose rows compete for the same places in
+/// the cache, 65,536 values take 1.3 times as long.
 template <class T>
 template <class Port, class Data>
-void PowerOfTwo<T>::spread_in_place(Port in, Data out) const
+void PowerOfTwo<T>::spread_in_pairs(Port in, Data out) const
 {
     constexpr int side = 32, backwards[] = {0, 4, 2, 6, 1, 5, 3, 7};
     const Index row = n / side;
-    alignas(64) T memory[2 * side * side];
-    const Units<T> tile{memory};
-    const auto move = [&](Port from, auto to, Index row_to) {
+    alignas(64) T memory[2][2 * side * side];
+    const auto load = [&](Index from, int tile) {
         for (int i = 0; i < side / 4; ++i)
             for (int j = 0; j < side / 4; ++j)
-                spread<4, T>(from + (i * row + 4 * j), n / 4, to + (backwards[j] * row_to + 4 * backwards[i]),
-                             row_to * side / 4);
+                spread<4, T>(in + (side * from + i * row + 4 * j), n / 4,
+                             Units<T>{memory[tile]} + (backwards[j] * side + 4 * backwards[i]), side * side / 4);
+    };
+    const auto store = [&](int tile, Index to) {
+        for (int r = 0; r < side; ++r)
+            for (int c = 0; c < side; c += lanes<T>)
+                out.put(r * row + side * to + c, Units<T>{memory[tile]}.get(r * side + c));
     };
     for (Index i = 0; i < row / side; ++i) {
         const Index j = tiles[i];
         if (j < i) continue;
-        move(in + side * i, tile, side);
-        if (j > i) move(in + side * j, out + side * i, row);
-        for (int r = 0; r < side; ++r)
-            for (int c = 0; c < side; c += lanes<T>) out.put(r * row + side * j + c, tile.get(r * side + c));
+        load(i, 0);
+        if (j > i) {
+            load(j, 1);
+            store(1, i);
+        }
+        store(0, j);
     }
 }
 
@@ -310,9 +317,7 @@ void PowerOfTwo<T>::complex(Direction direction, const T* in, T* out, T* work, T
             spread_all(Port{const_cast<T*>(in)}, middle);
             finish(Units<T>{middle}, middle, Port{out}, scale);
         } else {
-            // A copy that is spread in place beats spreading from array to array.
-            if (in != out) std::memcpy(out, in, 2 * n * sizeof(T));
-            spread_in_place(Port{out}, Units<T>{out});
+            spread_in_pairs(Port{const_cast<T*>(in)}, Units<T>{out});
             finish(Units<T>{out}, work, Port{out}, scale);
         }
     };
@@ -330,9 +335,7 @@ void PowerOfTwo<T>::split(const T* re, const T* im, T* out_re, T* out_im, T* wor
         spread_all(SplitPort<T>{const_cast<T*>(re), const_cast<T*>(im)}, work);
         finish(Units<T>{work}, work, out, scale);
     } else {
-        if (re != out_re) std::memcpy(out_re, re, n * sizeof(T));
-        if (im != out_im) std::memcpy(out_im, im, n * sizeof(T));
-        spread_in_place(out, out);
+        spread_in_pairs(SplitPort<T>{const_cast<T*>(re), const_cast<T*>(im)}, out);
         finish(out, work, out, scale);
     }
 }

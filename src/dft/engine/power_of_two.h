@@ -41,7 +41,7 @@ private:
     template <class Port>
     void spread_all(Port in, T* middle) const;
     template <class Port, class Data>
-    void spread_in_place(Port in, Data out) const;
+    void spread_in_pairs(Port in, Data out) const;
     template <class Data, class Out>
     void finish(Data data, T* middle, Out out, Index length) const;
     template <class Data, class Port>

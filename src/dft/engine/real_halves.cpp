@@ -3,16 +3,27 @@
 namespace zyn::dft {
 namespace {
 
+// As many neighbours as a register has lanes, the last one first.
+
 template <class T>
-inline Unit<T> reversed(Unit<T> x)
+inline Unit<T> load_backwards(const T* from)
 {
-    const auto reverse = [](Register<T> v) -> Register<T> {
-        if constexpr (lanes<T> == 2)
-            return __builtin_shufflevector(v, v, 1, 0);
-        else
-            return __builtin_shufflevector(v, v, 3, 2, 1, 0);
-    };
-    return {reverse(x.re), reverse(x.im)};
+    const Register<T> a = load(from + lanes<T>), b = load(from);
+    if constexpr (lanes<T> == 2)
+        return parts_apart(a, b);
+    else
+        return {__builtin_shufflevector(a, b, 2, 0, 6, 4), __builtin_shufflevector(a, b, 3, 1, 7, 5)};
+}
+template <class T>
+inline void store_backwards(T* to, Unit<T> x)
+{
+    if constexpr (lanes<T> == 2) {
+        store(to, Register<T>(__builtin_shufflevector(x.re, x.im, 1, 3)));
+        store(to + 2, Register<T>(__builtin_shufflevector(x.re, x.im, 0, 2)));
+    } else {
+        store(to, Register<T>(__builtin_shufflevector(x.re, x.im, 3, 7, 2, 6)));
+        store(to + 4, Register<T>(__builtin_shufflevector(x.re, x.im, 1, 5, 0, 4)));
+    }
 }
 
 }  // namespace
@@ -22,19 +33,20 @@ template <class T>
 template <class Pair>
 void RealHalves<T>::for_pairs(const T* in, T* out, Pair pair) const
 {
+    const Index h = this->h;  // no store changes it
+    const Unit<T>* root = roots.data();
     Index k = 1;
-    for (; 2 * (k + lanes<T> - 1) < h; k += lanes<T>) {
+    for (; 2 * (k + lanes<T> - 1) < h; k += lanes<T>, ++root) {
         const Index front = 2 * k, back = 2 * (h - k - lanes<T> + 1);
         Unit<T> a = parts_apart(load(in + front), load(in + front + lanes<T>));
-        Unit<T> b = reversed<T>(parts_apart(load(in + back), load(in + back + lanes<T>)));
-        pair(a, b, roots[(k - 1) / lanes<T>]);
+        Unit<T> b = load_backwards(in + back);
+        pair(a, b, *root);
         store_interleaved(out + front, a);
-        store_interleaved(out + back, reversed<T>(b));
+        store_backwards(out + back, b);
     }
-    for (; 2 * k < h; ++k) {
-        const Unit<T>& w = roots[(k - 1) / lanes<T>];
+    for (int lane = 0; 2 * k < h; ++k, ++lane) {
         Split<T> a{in[2 * k], in[2 * k + 1]}, b{in[2 * (h - k)], in[2 * (h - k) + 1]};
-        pair(a, b, Split<T>{w.re[(k - 1) % lanes<T>], w.im[(k - 1) % lanes<T>]});
+        pair(a, b, Split<T>{root->re[lane], root->im[lane]});
         out[2 * k] = a.re;
         out[2 * k + 1] = a.im;
         out[2 * (h - k)] = b.re;

@@ -101,6 +101,16 @@ Stages<T> natural_stages(Index n, const Table<ComplexOf<T>>& roots)
         if (stage.radix > 16) largest = std::max<Index>(largest, apart ? lanes<T> * stage.radix : stage.radix);
     }
     all.stages.back().stride = stride;
+
+    // Beyond 256 KB, parts are solved together whose input fills 512 bytes from each place on.
+    constexpr Index in_cache = (1 << 18) / (2 * sizeof(T)), together = 512 / (2 * sizeof(T));
+    while (n > in_cache && std::ssize(all.neighbours) < together && !all.sweeps(all.outer)) {
+        const Stage<T>& stage = all[all.outer++];
+        Table<Index> next;
+        for (int j = 0; j < stage.radix; ++j)
+            for (const Index place : all.neighbours) next.push_back(place + j * stage.columns);
+        all.neighbours.swap(next);
+    }
     all.work_bytes = 2 * sizeof(T) * (n + largest) + 64;
     return all;
 }

@@ -22,12 +22,15 @@ struct Stage {
 template <class T>
 struct Stages {
     /// Longer problems are solved part by part, so that a sweep of all stages stays in the first-level cache.
-    static constexpr Index sweep_limit = sizeof(T) == 8 ? 500 : 2000;
+    static constexpr Index sweep_limit = 1000;
 
     Index n = 0;
     Index work_bytes = 0;
     Table<Stage<T>> stages;
-    Table<Index> starts;  // where the last stage's transforms begin in the input of one sweep; natural order only
+    // Natural order only
+    Table<Index> starts;            // where the last stage's transforms begin in the input of one sweep
+    std::size_t outer = 0;          // stages above the parts that are solved together
+    Table<Index> neighbours = {0};  // where the results of these parts, neighbours in the input, begin
 
     const Stage<T>& operator[](std::size_t level) const { return stages[level]; }
     const Stage<T>& last() const { return stages.back(); }
