@@ -1,5 +1,12 @@
 /* Whole numbers of any length.
 
+       BigInteger x;
+       char digits[32];
+       zyn_gmp___gmpz_init(&x);
+       zyn_gmp___gmpz_fac_ui(&x, 25);
+       zyn_gmp___gmpz_get_str(digits, 10, &x);    // 15511210043330985984000000
+       zyn_gmp___gmpz_clear(&x);
+
    A number is a record that owns its memory: zyn_gmp___gmpz_init first, zyn_gmp___gmpz_clear at the end. The result
    comes first, and it may be the same record as any operand. Operands named word are 32 bits wide: unsigned in the _ui
    routines, signed in the _si routines.

@@ -5,12 +5,15 @@
    A caller creates a descriptor, sets fields of its first record, commits it, calls the compute entries that the commit
    has stored there, and frees it:
 
+       const int64_t length = 4;
+       double signal[] = {1, 2, 3, 4};
+       zyn_z spectrum[3];  // the first half; the other one is its mirror image
        zyn_dft_record* transform;
-       const int64_t length = 1000;
-       zyn_dft_create_descriptor_md(&transform, ZYN_DFT_DOUBLE, ZYN_DFT_COMPLEX, 1, &length);
+       zyn_dft_create_descriptor_md(&transform, ZYN_DFT_DOUBLE, ZYN_DFT_REAL, 1, &length);
+       transform->conjugate_even_storage = ZYN_DFT_COMPLEX_COMPLEX;
        transform->placement = ZYN_DFT_NOT_IN_PLACE;
        zyn_dft_commit_descriptor_core(&transform, 0);
-       transform->compute_forward(transform, signal, spectrum, NULL, NULL);
+       transform->compute_forward(transform, signal, spectrum, NULL, NULL);  // 10, -2 + 2i, -2
        zyn_dft_free_allocated_buffers(transform);
        zyn_serv_zyn_free(transform);
 
@@ -299,7 +302,7 @@ ZYN_DFT_KINDS(ZYN_DECLARE)
     int32_t zyn_dft_x##z##d##dft2d ZYN_DFT_REAL_PASS_ARGUMENTS;                                                    \
     void zyn_dft_##d##z##2_c_dft ZYN_DFT_LINES_ARGUMENTS; /* rows forward and backward */                          \
     void zyn_dft_##z##d##2_c_dft ZYN_DFT_LINES_ARGUMENTS;                                                          \
-    void zyn_dft_##d##z##2_r_dft ZYN_DFT_LINES_ARGUMENTS; /* columns */                                            \
+    void zyn_dft_##d##z##2_r_dft ZYN_DFT_LINES_ARGUMENTS; /* columns of complex numbers */                         \
     void zyn_dft_##z##d##2_r_dft ZYN_DFT_LINES_ARGUMENTS;                                                          \
     void zyn_dft_##z##d##2_r_out_dft ZYN_DFT_COLUMNS_OUT_ARGUMENTS;                                                \
     /* A long transform as one of n1 x n2: its tables, columns for one thread, transposing copies */               \

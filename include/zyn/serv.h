@@ -1,4 +1,12 @@
-/* Memory services: pooled work buffers, aligned blocks. */
+/* Memory services: pooled work buffers, aligned blocks.
+
+       double* work = zyn_serv_allocate(1000 * sizeof *work, 64);
+       double* table = zyn_serv_zyn_malloc(1000 * sizeof *table, 64);
+       if (work && table) work[0] = table[0] = 1;
+       zyn_serv_deallocate(work);
+       zyn_serv_zyn_free(table);
+
+   A work buffer serves one call, and the next one gets it quickly. What lives longer is an aligned block. */
 #ifndef ZYN_SERV_H
 #define ZYN_SERV_H
 

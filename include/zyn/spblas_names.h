@@ -13,7 +13,7 @@
      f          c with base 0, f with base 1
      mv         y += alpha op(A) x; or mm with many columns, C += alpha op(A) B;
                 sv solves op(A) x = y in place, sm the same with many columns
-     par        rows or columns first..last, counted from 1 with either base, or seq for all of them
+     par        rows, entries or columns first..last, counted from 1 with either base; or seq for all of them
 
    Only the kernels of symmetric, Hermitian and skew matrices mirror the stored triangle. For a skew matrix, c is the
    conjugate and not its transpose.
@@ -35,8 +35,10 @@
 
 /* Other routines are declared and defined by a macro ROUTINES(p, Int, width), which this calls for all kinds of numbers
    and both widths of integers. */
+/* clang-format off */
 #define ZYN_ALL_TYPES(ROUTINES) \
-    ROUTINES(s, int64_t, ) ROUTINES(d, int64_t, ) ROUTINES(c, int64_t, ) ROUTINES(z, int64_t, ) \
+    ROUTINES(s, int64_t, )      ROUTINES(d, int64_t, )      ROUTINES(c, int64_t, )      ROUTINES(z, int64_t, ) \
     ROUTINES(s, int32_t, lp64_) ROUTINES(d, int32_t, lp64_) ROUTINES(c, int32_t, lp64_) ROUTINES(z, int32_t, lp64_)
+/* clang-format on */
 
 #endif

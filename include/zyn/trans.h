@@ -1,5 +1,9 @@
 /* Scaled copies, transpositions and sums of dense matrices. All arguments are passed by value.
 
+       double a[] = {1, 2, 3, 4, 5, 6}, t[6];                     // two rows of three
+       zyn_trans_zyn_domatcopy('R', 'T', 2, 3, 1, a, 3, t, 2);    // t = {1, 4, 2, 5, 3, 6}
+       zyn_trans_zyn_dimatcopy('R', 'T', 2, 3, 10, a, 3, 2);      // a = {10, 40, 20, 50, 30, 60}
+
    ordering: 'R' row-major, 'C' column-major. op: 'N' as it is, 'T' transposed, 'R' conjugated, 'C' both. Letters may be
    lower-case. Leading dimensions and strides count elements. */
 #ifndef ZYN_TRANS_H
