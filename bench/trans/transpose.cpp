@@ -1,4 +1,4 @@
-// Copies and transpositions of square matrices against a plain copy of as much memory.
+// Copies and transpositions against a plain copy of as much memory. With 2048 all rows lie alike in the caches.
 #include <vector>
 
 #include "support/bench.h"
@@ -7,7 +7,7 @@
 int main()
 {
     using bench::Traffic;
-    for (const int64_t n : {200, 2000}) {
+    for (const int64_t n : {200, 2000, 2048}) {
         const std::string size = ", " + std::to_string(n);
         std::vector<double> a(n * n, 1.5), b(n * n);
         std::vector<float> u(n * n, 1.5), v(n * n);
@@ -25,11 +25,19 @@ int main()
         bench::compare("zomatcopy C" + size, copies(16 * count), [&] {
             zyn_trans_zyn_zomatcopy('R', 'C', n, n, {0, 1}, x.data(), n, y.data(), n);
         });
+        bench::compare("domatadd N, T" + size, copies(8 * count), [&] {
+            zyn_trans_zyn_domatadd('R', 'N', 'T', n, n, 2, a.data(), n, 3, a.data(), n, b.data(), n);
+        });
         bench::compare("dimatcopy T, square" + size, copies(8 * count),
                        [&] { zyn_trans_zyn_dimatcopy('R', 'T', n, n, 1, a.data(), n, n); });
+        bench::compare("zimatcopy T, square" + size, copies(16 * count), [&] {
+            zyn_trans_zyn_zimatcopy('R', 'T', n, n, {1, 0}, x.data(), n, n);
+        });
         bench::compare("dimatcopy T, half as many rows" + size, copies(4 * count),
                        [&] { zyn_trans_zyn_dimatcopy('R', 'T', n / 2, n, 1, a.data(), n, n / 2); });
         bench::compare("dimatcopy T, one row less" + size, copies(8 * count),
                        [&] { zyn_trans_zyn_dimatcopy('R', 'T', n - 1, n, 1, a.data(), n, n - 1); });
+        bench::compare("dimatcopy T, gaps between the rows" + size, copies(8 * count),
+                       [&] { zyn_trans_zyn_dimatcopy('R', 'T', n - 9, n - 3, 1, a.data(), n, n - 5); });
     }
 }

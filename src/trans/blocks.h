@@ -1,35 +1,48 @@
-// Walks over the elements of matrices that are read along their rows and written across them, or the other way round.
+// Walks over matrices of which one is read along its rows and another one across them. B := A^T for m rows of B:
+//
+//     for_each_square<SquareAt<>>(m, n, [=](auto at) { at.put(b, at.get(a.transposed())); }, b, a.transposed());
+//
+// The body runs for squares of elements in registers, and for single elements along the edges.
 #pragma once
 
 #include <algorithm>
 #include <type_traits>
 
 #include "base/inline.h"
+#include "base/lanes.h"
 #include "base/scalar.h"
 
 namespace zyn::trans {
 
-/// A step that the compiler knows.
+// The step from an element of a row to the next one, in the matrix as it is stored: 1, or any other one.
 using One = std::integral_constant<Index, 1>;
+struct Stride {
+    Index value;
+    operator Index() const { return value; }
+};
 
+/// A matrix, or its transpose, which is read across the rows that are stored.
 template <class T, class Row, class Column>
 struct View {
     T* first;
     Row row;  // steps to the next row and to the next column
     Column column;
 
+    static constexpr bool across = std::is_same_v<Column, Index>;
+
     T& operator()(Index i, Index j) const { return first[i * row + j * column]; }
     View<T, Column, Row> transposed() const { return {first, column, row}; }
 
-    /// Fetches the k-th cache line of the block at (i, j). Unless it is inlined, gcc 12 drops it as a function without
-    /// effect.
+    /// The place of the first element in its cache line, if all rows lie alike between lines, otherwise 0.
+    Index place_in_line() const
+    {
+        const Index ld = across ? column : row;
+        return ld * sizeof(T) % 64 == 0 ? reinterpret_cast<std::uintptr_t>(first) % 64 / sizeof(T) : 0;
+    }
+    /// Fetches the k-th cache line of the block at (i, j).
     ALWAYS_INLINE void fetch(Index i, Index j, Index k) const
     {
-        if constexpr (std::is_same_v<Row, One>)
-            j += k;
-        else
-            i += k;
-        __builtin_prefetch(&(*this)(i, j), !std::is_const_v<T>, 2);
+        __builtin_prefetch(across ? &(*this)(i, j + k) : &(*this)(i + k, j), !std::is_const_v<T>, 2);
     }
 };
 
@@ -39,29 +52,108 @@ View<T, Index, One> rows_of(T* first, Index ld)
     return {first, ld, One()};
 }
 
-/// Calls element(i, j) for each element: in small blocks within tiles. Meanwhile the views' cache lines of the next
-/// tile are fetched: at n = 2000 that takes the transposition of doubles from 23 to 65 % of a plain copy's speed. Tiles
-/// of 32 and 128 do as well.
-template <class Element, class... Views>
-void for_each_in_blocks(Index rows, Index columns, Element element, Views... views)
+/// A square of elements, with a register for each row.
+template <class T>
+struct Square {
+    static constexpr Index order = 16 / sizeof(T);
+    Lanes<Real<T>> row[order];
+
+    void transpose()
+    {
+        if constexpr (order == 4) {
+            zyn::transpose(row);
+        } else if constexpr (order == 2) {
+            const auto a = reinterpret_cast<__m128i>(row[0]), b = reinterpret_cast<__m128i>(row[1]);
+            row[0] = reinterpret_cast<Lanes<Real<T>>>(_mm_unpacklo_epi64(a, b));
+            row[1] = reinterpret_cast<Lanes<Real<T>>>(_mm_unpackhi_epi64(a, b));
+        }
+    }
+};
+
+template <class T>
+ALWAYS_INLINE inline Square<T> operator+(Square<T> a, const Square<T>& b)
 {
-    using T = std::common_type_t<std::remove_cvref_t<decltype(views(0, 0))>...>;
-    constexpr Index tile = 64, block = std::min<Index>(8, 64 / sizeof(T));
-    for (Index i0 = 0; i0 < rows; i0 += tile)
-        for (Index j0 = 0; j0 < columns; j0 += tile)
-            for (Index i = i0; i < std::min(i0 + tile, rows); i += block)
-                for (Index j = j0; j < std::min(j0 + tile, columns); j += block) {
+#pragma GCC unroll 4
+    for (Index k = 0; k < a.order; ++k) a.row[k] += b.row[k];
+    return a;
+}
+
+/// Reads and writes the square that begins at row i and column j of a view. Past the caches no line is read only to be
+/// overwritten.
+template <bool past_caches = false>
+struct SquareAt {
+    Index i, j;
+
+    template <class V>
+    ALWAYS_INLINE auto get(V from) const
+    {
+        using T = std::remove_cvref_t<decltype(from(i, j))>;
+        Square<T> x;
+#pragma GCC unroll 4
+        for (Index k = 0; k < x.order; ++k)
+            x.row[k] = load(reinterpret_cast<const Real<T>*>(V::across ? &from(i, j + k) : &from(i + k, j)));
+        if constexpr (V::across) x.transpose();
+        return x;
+    }
+    template <class V, class T>
+    ALWAYS_INLINE void put(V to, Square<T> x) const
+    {
+        if constexpr (V::across) x.transpose();
+#pragma GCC unroll 4
+        for (Index k = 0; k < x.order; ++k) {
+            T* const place = V::across ? &to(i, j + k) : &to(i + k, j);
+            if constexpr (past_caches)
+                _mm_stream_si128(reinterpret_cast<__m128i*>(place), reinterpret_cast<__m128i>(x.row[k]));
+            else
+                store(reinterpret_cast<Real<T>*>(place), x.row[k]);
+        }
+    }
+};
+
+/// The same for a single element.
+struct ElementAt {
+    Index i, j;
+
+    template <class V>
+    auto get(V from) const
+    {
+        return from(i, j);
+    }
+    template <class V, class T>
+    void put(V to, T x) const
+    {
+        to(i, j) = x;
+    }
+};
+
+/// Runs step(at) everywhere. Whole cache lines of all views are done at once: with rows a multiple of 4096 bytes apart,
+/// the next line of a row drives out the one before. There, exchanges take half the time by columns; what goes past the
+/// caches has to fill whole lines, row by row.
+template <class At, bool exchanges = false, class Step, class Along, class... Others>
+void for_each_square(Index rows, Index columns, Step step, Along along, Others... others)
+{
+    using T = std::remove_cvref_t<decltype(along(0, 0))>;
+    constexpr Index line = 64 / sizeof(T), order = Square<T>::order, side = line / order, wide = 512;
+    // Within the caches, asking for lines early costs more than it saves.
+    const bool fetches = rows * along.row * Index(sizeof(T)) >= 1 << 20;
+    Index above = 0;
+    ((above = Others::across ? others.place_in_line() : above), ...);
+    for (Index j0 = -along.place_in_line(); j0 < columns; j0 += wide)
+        for (Index i = -above; i < rows; i += line)
+            for (Index j = j0; j < std::min(j0 + wide, columns); j += line)
+                if (i >= 0 && j >= 0 && i + line <= rows && j + line <= columns) {
+                    if (fetches)
 #pragma GCC unroll 16
-                    for (Index k = 0; k < block; ++k) (views.fetch(i, j + tile, k), ...);
-                    if (i + block <= rows && j + block <= columns) {
-#pragma GCC unroll 8
-                        for (Index q = 0; q < block; ++q)
-#pragma GCC unroll 8
-                            for (Index p = 0; p < block; ++p) element(i + p, j + q);
-                    } else {
-                        for (Index p = i; p < std::min(i + block, rows); ++p)
-                            for (Index q = j; q < std::min(j + block, columns); ++q) element(p, q);
+                        for (Index k = 0; k < line; ++k) (others.fetch(i, j + 2 * line, k), ...);
+#pragma GCC unroll 16
+                    for (Index k = 0; k < side * side; ++k) {
+                        const Index p = k / side * order, q = k % side * order;
+                        step(exchanges ? At{i + q, j + p} : At{i + p, j + q});
                     }
+                } else {
+                    for (Index p = std::max<Index>(i, 0); p < std::min(i + line, rows); ++p)
+                        for (Index q = std::max<Index>(j, 0); q < std::min(j + line, columns); ++q)
+                            step(ElementAt{p, q});
                 }
 }
 

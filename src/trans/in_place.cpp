@@ -1,8 +1,8 @@
 // AB := alpha op(AB) in the same memory.
 //
 // A copy moves the rows forwards or backwards, whichever reads each element before it is overwritten. A transposition
-// with equal leading dimensions exchanges pairs. One without gaps between the rows permutes within columns and within
-// rows, which takes room for a few of them. Any other one, or one without that room, follows the cycles in which the
+// with equal leading dimensions exchanges pairs. Any other one closes the gaps between the rows and permutes within
+// columns and within rows, which takes room for a few of them. Without that room it follows the cycles in which the
 // elements change places.
 #include <algorithm>
 #include <numeric>
@@ -35,18 +35,20 @@ void exchange_pairs(Index rows, Index columns, T alpha, T* ab, Index ld)
 {
     const Index square = std::min(rows, columns);
     constexpr Index height = 64;
-    for (Index top = 0; top < square; top += height) {
-        const auto lower = rows_of(ab + top * ld, ld);
-        const auto upper = rows_of(ab + top, ld).transposed();
-        const auto exchange = [=](Index i, Index j) {
-            const T x = lower(i, j);
-            lower(i, j) = scaled<conjugated>(alpha, upper(i, j));
-            upper(i, j) = scaled<conjugated>(alpha, x);
+    const Index place = rows_of(ab, ld).place_in_line();
+    for (Index top = 0, next; top < square; top = next) {
+        next = std::min((top + place) / height * height + height - place, square);
+        const auto right = rows_of(ab + top, ld);
+        const auto below = rows_of(ab + top * ld, ld).transposed();
+        const auto exchange = [=](auto at) ALWAYS_INLINE {
+            const auto x = at.get(below), y = at.get(right);
+            at.put(below, scaled<conjugated>(alpha, y));
+            at.put(right, scaled<conjugated>(alpha, x));
         };
-        const Index here = std::min(height, square - top);
-        for_each_in_blocks(here, top, exchange, lower, upper);
+        const Index here = next - top;
+        for_each_square<SquareAt<>, true>(top, here, exchange, right, below);
         for (Index i = 0; i < here; ++i)
-            for (Index j = 0; j <= i; ++j) exchange(i, top + j);
+            for (Index j = 0; j <= i; ++j) exchange(ElementAt{top + i, j});
     }
     for (Index i = 0; i < rows; ++i)
         for (Index j = i < square ? square : 0; j < columns; ++j)
@@ -199,6 +201,34 @@ bool permute(Index rows, Index columns, T alpha, T* ab)
     return true;
 }
 
+/// With gaps between the rows: they close, the elements are permuted, and the gaps of the result open. What stands in
+/// neither matrix is kept aside meanwhile.
+template <bool conjugated, class T>
+void transpose_with_gaps(Index rows, Index columns, T alpha, T* ab, Index lda, Index ldb)
+{
+    const Index elements = rows * columns;
+    const auto each_outside = [=](auto use) {
+        for (Index gap = columns; gap < elements; gap += lda)
+            for (Index place = gap; place < std::min(gap + lda - columns, elements); ++place)
+                if (place % ldb >= rows) use(ab[place]);
+    };
+    Index count = 0;
+    each_outside([&](T) { ++count; });
+    const WorkBuffer buffer(count * sizeof(T));
+    if (count > 0 && !buffer) return follow_cycles<conjugated>(rows, columns, alpha, ab, lda, ldb);
+
+    T* kept = static_cast<T*>(buffer.get());
+    each_outside([&](T x) { *kept++ = x; });
+    if (lda > columns)
+        for (Index i = 1; i < rows; ++i) std::copy_n(ab + i * lda, columns, ab + i * columns);
+    if (!permute<conjugated>(rows, columns, alpha, ab))
+        follow_cycles<conjugated>(rows, columns, alpha, ab, columns, rows);
+    if (ldb > rows)
+        for (Index j = columns; --j > 0;) std::copy_backward(ab + j * rows, ab + (j + 1) * rows, ab + j * ldb + rows);
+    kept = static_cast<T*>(buffer.get());
+    each_outside([&](T& x) { x = *kept++; });
+}
+
 template <class T>
 void in_place(char ordering, Operation op, Index rows, Index columns, T alpha, T* ab, Index lda, Index ldb)
 {
@@ -212,8 +242,8 @@ void in_place(char ordering, Operation op, Index rows, Index columns, T alpha, T
             move_rows<conjugated>(rows, columns, alpha, ab, lda, ldb);
         else if (lda == ldb)
             exchange_pairs<conjugated>(rows, columns, alpha, ab, lda);
-        else if (lda != columns || ldb != rows || !permute<conjugated>(rows, columns, alpha, ab))
-            follow_cycles<conjugated>(rows, columns, alpha, ab, lda, ldb);
+        else
+            transpose_with_gaps<conjugated>(rows, columns, alpha, ab, lda, ldb);
     });
 }
 

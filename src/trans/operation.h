@@ -5,6 +5,7 @@
 
 #include "base/option.h"
 #include "base/scalar.h"
+#include "trans/blocks.h"
 
 namespace zyn::trans {
 
@@ -28,6 +29,24 @@ inline T scaled(T scale, T x)
 {
     if constexpr (conjugated && Complex<T>) x.im = 0 - x.im;
     return scale * x;
+}
+
+template <bool conjugated, class T>
+ALWAYS_INLINE inline Square<T> scaled(T scale, Square<T> x)
+{
+    using V = Lanes<Real<T>>;
+    V zeros = fill(-Real<T>());  // 0 - im, and re + -0 as it is
+    for (int k = 0; k < lanes<Real<T>>; k += 2) zeros[k] = 0;
+#pragma GCC unroll 4
+    for (V& row : x.row)
+        if constexpr (Complex<T>) {
+            V crossed = swap_parts(row);
+            if constexpr (conjugated) row = swap_parts(crossed = subtract_add(zeros, crossed));
+            row = subtract_add(fill(scale.re) * row, fill(scale.im) * crossed);
+        } else {
+            row *= fill(scale);
+        }
+    return x;
 }
 
 /// Calls body with the flag as a compile-time constant.

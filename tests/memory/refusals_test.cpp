@@ -78,9 +78,10 @@ Numbers real_by_complex_product()
 
 Numbers transposition_in_place()
 {
-    Numbers x = whole_numbers(60 * 24);
-    zyn_trans_zyn_dimatcopy('R', 'T', 60, 24, 2, x.data(), 24, 60);
-    return x;
+    Numbers x = whole_numbers(80 * 30), result;
+    zyn_trans_zyn_dimatcopy('R', 'T', 60, 24, 2, x.data(), 30, 61);
+    for (int row = 0; row < 24; ++row) result.insert(result.end(), &x[row * 61], &x[row * 61 + 60]);
+    return result;
 }
 
 Numbers tridiagonal_solutions()

@@ -185,4 +185,12 @@ TEST(TranspositionFactors, ZeroIsNoException)
     EXPECT_TRUE(std::isnan(b));
 }
 
+TEST(TranspositionFactors, ConjugatedZerosArePositive)
+{
+    const int64_t n = 20;  // some of the elements go in squares, others alone
+    std::vector<zyn_c> a(n * n, {-1, 0}), b(n * n);
+    zyn_trans_zyn_comatcopy('R', 'C', n, n, {1, 0}, a.data(), n, b.data(), n);
+    for (const zyn_c x : b) ASSERT_FALSE(std::signbit(x.im));
+}
+
 }  // namespace
