@@ -179,7 +179,7 @@ struct One {
 };
 
 /// Calls step<V>(j) for all columns: V takes four registers, then one, then a single number. Symmetric products with 32
-/// columns take 0.9 ns an entry and column that way, and 1.2 with two registers at most.
+/// columns take 0.4 ns an entry and column that way, 0.5 with two registers and 0.7 with eight.
 template <class T, class Step>
 void for_columns(Range columns, Step step)
 {

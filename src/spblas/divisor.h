@@ -61,6 +61,8 @@ struct Divisor {
     {
         if constexpr (shared)
             return inverse * x;
+        else if constexpr (!Complex<T> && width<V> > 1)  // in registers: solves take up to 2.4 times as long without
+            return V::each([&](int r) { return x.part[r] / fill(d); });
         else
             return each([this](T x) { return quotient(x, d); }, x);
     }

@@ -1,5 +1,6 @@
-// Sparse products and solves in diagonal storage. The limit of a product is the memory stream over the matrix alone, or
-// the arithmetic where a matrix meets many columns; that of a solve is the chain in which each row waits for the last.
+// Sparse products and solves in diagonal storage. The limit of a product is the memory stream over the matrix alone,
+// that of a solve the chain in which each row waits for the last. Where a matrix meets many columns, it is the
+// arithmetic.
 #include "zyn/spblas_dia.h"
 
 #include <vector>
@@ -101,7 +102,7 @@ int main()
           three);
     std::vector<double> y(small_half.m * 32, 1);
     const Int last = 32;
-    bench::compare("ddia1ntln sm, 3 diagonals of 10,000 rows, 32 columns", chain(32 * small_half.m), [&] {
+    bench::compare("ddia1ntln sm, 3 diagonals, 32 columns", bench::multiply_adds<double>(2.0 * y.size() * 3), [&] {
         zyn_spblas_ddia1ntlnf__smout_par(&one, &last, &small_half.m, small_half.val.data(), &small_half.m,
                                          small_half.distances.data(), nullptr, y.data(), &small_half.m, &one, &two,
                                          nullptr, &three);

@@ -1,7 +1,8 @@
 // C = A B and C = op(A) B for sparse matrices, row by row: row i of C is the sum over r of a_ir times row r of B.
 //
-// First the columns that a row has are found, then all products are added up in a dense row. Without a branch on
-// whether a column is new, that takes less time than one pass.
+// The products of a row are added up in a dense row, without a branch on whether a column is new.
+#include <limits>
+
 #include "base/export.h"
 #include "spblas/arithmetic/dense_row.h"
 #include "spblas/arithmetic/rows.h"
@@ -33,14 +34,17 @@ Index find_columns(const Operand<T, Int>& a, const Operand<T, Int>& b, Index i, 
     return count;
 }
 
+/// The same while the products are added up.
 template <class Rule, class T, class Int>
-void add_up(const Operand<T, Int>& a, const Operand<T, Int>& b, Index i, Index count, DenseRow<T, Int>& row)
+Index add_up(const Operand<T, Int>& a, const Operand<T, Int>& b, Index i, DenseRow<T, Int>& row)
 {
-    for (Index k = 0; k < count; ++k) row.sums[row.columns[k]] = Rule::template start<T>;
+    Index count = 0;
     for_products(a, b, i, [&](Index p, Index q) {
-        T& sum = row.sums[b.columns[q]];
-        sum = Rule::add(sum, a.values[p], b.values[q]);
+        const Int column = b.columns[q];
+        row.list(column, i, count);
+        row.sums[column] = Rule::add(row.sums[column], a.values[p], b.values[q]);
     });
+    return count;
 }
 
 template <class T, class Int>
@@ -50,32 +54,32 @@ void multiply(const Int* first, const Int* last, const Int* m, Index n, Index re
 {
     const Operand<T, Int> left = {a, ja, ia}, right = {b, jb, ib};
     *info = no_memory;
-    DenseRow<T, Int> row(n);
+    DenseRow<T, Int> row(n, PartByPart::start<T>);
     if (!row) return;
     *info = 0;
     const bool all = request == 0;
     if (all) ic[0] = 1;
     const Index end = all ? *m : *last;
     for (Index i = all ? 0 : *first - Index(1); i < end; ++i) {
-        const Index count = find_columns(left, right, i, row);
         if (request == 1) {
-            ic[i + 1] = static_cast<Int>(count);
+            ic[i + 1] = static_cast<Int>(find_columns(left, right, i, row));
             continue;
         }
-        add_up<PartByPart>(left, right, i, count, row);
-        const Index start = ic[i] - Index(1);
-        const bool full = all && start + count > *nzmax;
-        if (!full) row.sort(count);
-        const Index fitting = full ? *nzmax - start : count;
-        for (Index k = 0; k < fitting; ++k) {
-            jc[start + k] = row.columns[k];
-            c[start + k] = row.sums[row.columns[k]];
-        }
-        if (full) {
+        const Index count = add_up<PartByPart>(left, right, i, row);
+        Index next = ic[i] - Index(1);
+        if (all && next + count > *nzmax) {  // what fits stays in the order in which it was met
+            for (Index k = 0; next < *nzmax; ++k, ++next) {
+                jc[next] = row.columns[k];
+                c[next] = row.sums[row.columns[k]];
+            }
             *info = static_cast<Int>(i + 1);
             return;
         }
-        if (all) ic[i + 1] = static_cast<Int>(start + count + 1);
+        row.take(count, [&](Int column, T sum) {
+            jc[next] = column;
+            c[next++] = sum;
+        });
+        if (all) ic[i + 1] = static_cast<Int>(next + 1);
     }
 }
 
@@ -87,29 +91,29 @@ void multiply_transposed(bool conjugate, Index m, Index n, Index k, Index reques
     const bool fills = request == 0 || request == 2;
     *info = no_memory;
     Transposed<T, Int> transposed(std::max<Index>(m, 0), std::max<Index>(n, 0), ia);
-    DenseRow<T, Int> row(k);
+    DenseRow<T, Int> row(k, Whole::start<T>);
     if (!transposed || !row) return;
     const Operand<T, Int> left = transposed.of(fills ? a : nullptr, ja, ia, conjugate), right = {b, jb, ib};
+    const Index room = request == 0 ? *nzmax : std::numeric_limits<Index>::max();
     *info = 0;
     ic[0] = 1;
     Index next = 0;
     for (Index i = 0; i < n; ++i) {
-        const Index count = find_columns(left, right, i, row);
         if (fills) {
-            add_up<Whole>(left, right, i, count, row);
-            row.sort(count);
-            for (Index p = 0; p < count; ++p) {
-                const T sum = row.sums[row.columns[p]];
-                if (sum == T()) continue;
-                if (request == 0 && next >= *nzmax) {
-                    *info = static_cast<Int>(i + 2);
-                    return;
-                }
-                jc[next] = row.columns[p];
+            bool full = false;
+            row.take(add_up<Whole>(left, right, i, row), [&](Int column, T sum) {
+                if (sum == T()) return;
+                full = full || next >= room;
+                if (full) return;
+                jc[next] = column;
                 c[next++] = sum;
+            });
+            if (full) {
+                *info = static_cast<Int>(i + 2);
+                return;
             }
         } else {
-            next += count;
+            next += find_columns(left, right, i, row);
         }
         ic[i + 1] = static_cast<Int>(next + 1);
     }
