@@ -116,7 +116,6 @@ double compare(const std::string& name, const Limit& limit, Routine&& routine,
 {
     struct Timed {
         std::function<void(long)> run;
-        long times = 1;
         double best = 0;
     };
     std::vector<Timed> all = {{[&routine](long times) {
@@ -130,10 +129,12 @@ double compare(const std::string& name, const Limit& limit, Routine&& routine,
         work.best = seconds(1, work.run, clock);
         slice = std::max(slice, work.best);
     }
-    for (Timed& work : all) work.times = std::max(1L, static_cast<long>(slice / work.best));
     const int rounds = std::max(5, static_cast<int>(0.2 / slice / static_cast<double>(all.size())));
     for (int round = 0; round < rounds; ++round)
-        for (Timed& work : all) work.best = std::min(work.best, seconds(work.times, work.run, clock));
+        for (Timed& work : all) {
+            const long times = std::max(1L, static_cast<long>(slice / work.best));
+            work.best = std::min(work.best, seconds(times, work.run, clock));
+        }
 
     double least = 0;
     for (std::size_t i = 0; i < limit.size(); ++i) least = std::max(least, limit[i].share * all[i + 1].best);
