@@ -257,20 +257,56 @@ void write_groups(const Correlation<In, Out>& c)
     }
 }
 
+/// How many groups write_inner_groups takes at once: their sums fill the registers.
+template <class Work>
+constexpr Index groups_together = 3 * Lined<Work, 1>::in_register;
+
+/// The same for groups that all use the whole of y, at least four neighbours in memory: they share its registers.
+template <class Work, class Out>
+void write_inner_groups(const Correlation<Work, Out>& c)
+{
+    constexpr Index groups = groups_together<Work>;
+    const Index n = c.y.length[0], x_step = c.x.step[0];
+    const Work *x = c.x.first - c.start[0] * x_step, *y = c.y.first;  // output 0 begins with x[0] · y[0]
+    for (Index k = 0; k < c.z.length[0]; k += 4 * groups) {
+        Lined<Work, 4 / Lined<Work, 1>::in_register> shared[groups];
+        for (Index j = 0; j < n - 3; ++j)
+#pragma GCC unroll 12
+            for (Index g = 0; g < groups; ++g) shared[g].add(x[(j - 4 * g) * x_step], y + j, 1);
+        for (Index g = 0; g < groups; ++g, x -= 4 * x_step) {
+            Work sums[4];
+            shared[g].store_to(sums, 1);
+#pragma GCC unroll 4
+            for (Index i = 0; i < 4; ++i) {
+                Work before = {}, after = {};
+                for (Index j = 0; j < i; ++j) before += x[(j - i) * x_step] * y[j];
+                for (Index j = n - 3; j < n - i; ++j) after += x[j * x_step] * y[j + i];
+                c.z.first[(k + 4 * g + i) * c.z.step[0]] = convert<Out>(sums[i] + before + after);
+            }
+        }
+    }
+}
+
 template <class Work, class In, class Out>
 void write_sums(const Correlation<In, Out>& c)
 {
     if (c.dims > 1) return PlainSums<In, Work, Out>(c).write();
-    // Where outputs use all of x, they share all of it: whatever the group, the sum is the same.
     const Index n = c.z.length[0];
-    Range inner = {n, n};
-    if (std::is_same_v<In, Work> && c.decimation[0] * c.y.step[0] == 1 && c.x.length[0] <= c.y.length[0]) {
+    const bool short_x = c.x.length[0] <= c.y.length[0];
+    Range inner = {n, n};  // whole groups that use all of the shorter operand
+    if (std::is_same_v<In, Work> && c.decimation[0] * c.y.step[0] == 1 && (short_x || c.y.length[0] > 3)) {
+        const Index together = short_x ? 4 : 4 * groups_together<Work>;
         inner = inner_outputs(c);
         inner.first = std::min(n, (inner.first + 3) / 4 * 4);
-        inner.end = std::max(inner.first, inner.end == n ? n : inner.end / 4 * 4);
+        // Outputs that use all of x share all of it: whatever the group, the sum is the same.
+        if (!short_x || inner.end < n)
+            inner.end = inner.first + std::max<Index>(inner.count(), 0) / together * together;
     }
     write_groups<Work>(part(c, 0, inner.first));
-    PlainSums<In, Work, Out>(part(c, inner.first, inner.end)).write();
+    if (short_x)
+        PlainSums<In, Work, Out>(part(c, inner.first, inner.end)).write();
+    else if constexpr (std::is_same_v<In, Work>)
+        write_inner_groups<Work>(part(c, inner.first, inner.end));
     write_groups<Work>(part(c, inner.end, n));
 }
 

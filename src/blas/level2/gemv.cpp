@@ -88,13 +88,18 @@ FLATTEN void add_columns(Index m, Index n, T alpha, const T* a, Index lda, const
             });
             return sum;
         };
-        for (Index i = 0; i < m - length; i += length) {
+        const auto step = [&](Index i) ALWAYS_INLINE {
             if constexpr (from_memory && Complex<T>)
                 fetch_next<count, length>(i, column);
             else if constexpr (from_memory && sizeof(T) == 8)
                 fetch_ahead<count, length>(i, m, column, lda);
             store_at(y, i, add_to(load_at<V>(y, i), i));
-        }
+        };
+        Index i = 0;
+        // Shorter loops are up to 1.4 times as slow where the code lies badly. zyn_z would spill.
+        if constexpr (sizeof(T) < 16)
+            for (; i < m - 2 * length; i += 2 * length) each<2>([&](auto r) ALWAYS_INLINE { step(i + r * length); });
+        for (; i < m - length; i += length) step(i);
         last = add_to(last, m - length);
     });
     store_at(y, m - length, last);

@@ -27,8 +27,6 @@ struct Order {
     constexpr Order or_else(Order other) const { return count ? *this : other; }
 };
 
-using zyn::each;
-
 template <bool minus, class V>
 ALWAYS_INLINE inline V plus_or_minus(V a, V b)
 {

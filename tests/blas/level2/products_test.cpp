@@ -16,8 +16,9 @@ TYPED_TEST(MatrixVectorProduct, GeneralAndBand)
 {
     using T = TypeParam;
     const T alpha = number<T>(4), beta = number<T>(8);
-    constexpr int64_t shapes[][4] = {{1, 1, 0, 0},  {3, 2, 1, 1},   {17, 30, 4, 11}, {30, 17, 12, 3},
-                                     {40, 9, 0, 0}, {33, 33, 5, 6}, {9, 40, 40, 40}, {1003, 130, 30, 20}};
+    constexpr int64_t shapes[][4] = {{1, 1, 0, 0},    {2, 7, 1, 2},    {3, 2, 1, 1},
+                                     {17, 30, 4, 11}, {30, 17, 12, 3}, {40, 9, 0, 0},
+                                     {33, 33, 5, 6},  {9, 40, 40, 40}, {1003, 130, 30, 20}};
     for (const auto& [m, n, below, above] : shapes)
         for (const char* trans : {"N", "t", "C"})
             for (const auto& [incx, incy] : steps)
