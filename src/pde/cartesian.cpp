@@ -167,6 +167,7 @@ struct Problem {
         const Stages stages(ipar[ZYN_PDEPL_STATUS]);
         if (!stages.known) return fail(ZYN_PDE_OUT_OF_TURN, 12);
         if (stages.none()) return 0;
+        if (stages.set_up) clear(handles);
         if (int64_t status = check_sizes()) return status;
         if (stages.set_up)
             if (int64_t status = set_up()) return status;

@@ -69,6 +69,7 @@ struct Sphere {
         const Stages stages(ipar[ZYN_PDEPL_STATUS]);
         if (!stages.known) return fail(ZYN_PDE_OUT_OF_TURN, 10012);
         if (stages.none()) return 0;
+        if (stages.set_up) clear(handles);
         if (int64_t status = check_sizes()) return status;
         const bool negative = stages.set_up && dpar[ZYN_PDEPL_Q] < 0;
         if (stages.set_up)

@@ -118,6 +118,7 @@ template <class R>
 int64_t commit(const R* f, zyn_dft_record** handle, int64_t* ipar, R* dpar)
 {
     if (ipar[ZYN_PDETT_STATUS]) return fail(ZYN_PDE_OUT_OF_TURN, 0, ipar, dpar);
+    if (ipar[ZYN_PDETT_BUILD]) clear(std::array{handle});
     const Index n = ipar[ZYN_PDETT_N];
     const int64_t kind = ipar[ZYN_PDETT_KIND];
     if (n < 2) return fail(ZYN_PDE_BAD_PARAMETER, 1, ipar, dpar);

@@ -1,6 +1,8 @@
 // The trigonometric transforms as the solvers use them: parameters, table and descriptor behind one call for each line.
 #pragma once
 
+#include <array>
+
 #include "pde/transform.h"
 #include "zyn/pde.h"
 
@@ -10,6 +12,14 @@ template <class R>
 R default_tolerance(Index n)
 {
     return static_cast<R>(n) * R(sizeof(R) == 8 ? 1e-12 : 1e-5);
+}
+
+/// Before anything can fail: a handle that was never filled can still be freed.
+template <std::size_t count>
+void clear(const std::array<zyn_dft_record**, count>& handles)
+{
+    for (zyn_dft_record** handle : handles)
+        if (handle) *handle = nullptr;
 }
 
 template <class R>

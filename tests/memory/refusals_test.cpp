@@ -139,6 +139,9 @@ Numbers transform_of_two_factors()
     return transform(ZYN_DFT_COMPLEX, {1500}, [](zyn_dft_record& d) { zyn_dft_xz_init_data_1d_via_2d(&d, &d); });
 }
 
+/// What a handle may hold before the first commit.
+zyn_dft_record* const unset = reinterpret_cast<zyn_dft_record*>(8);
+
 Numbers poisson_on_a_rectangle()
 {
     const int64_t n = 32;
@@ -147,7 +150,7 @@ Numbers poisson_on_a_rectangle()
     const Numbers side(n + 1);
     const double* s = side.data();
     int64_t ipar[ZYN_PDEPL_INTEGERS], status;
-    zyn_dft_record* x = nullptr;
+    zyn_dft_record* x = unset;
     zyn_pdepl_d_init_helmholtz_2d(&low, &one, &low, &one, &n, &n, "DDDN", &q, ipar, dpar.data(), &status);
     ipar[ZYN_PDEPL_ERRORS] = 0;
     zyn_pdepl_d_commit_helmholtz_2d(f.data(), s, s, s, s, &x, ipar, dpar.data(), &status);
@@ -164,7 +167,7 @@ Numbers helmholtz_in_a_box()
     const Numbers side((n + 1) * (n + 1));
     const double* s = side.data();
     int64_t ipar[ZYN_PDEPL_INTEGERS], status;
-    zyn_dft_record *x = nullptr, *y = nullptr;
+    zyn_dft_record *x = unset, *y = unset;
     zyn_pdepl_d_init_helmholtz_3d(&low, &one, &low, &one, &low, &one, &n, &n, &n, "DDDNNN", &q, ipar, dpar.data(),
                                   &status);
     ipar[ZYN_PDEPL_ERRORS] = 0;
@@ -180,7 +183,7 @@ Numbers helmholtz_on_the_sphere()
     const double low = 0, around = 2 * M_PI, pole = M_PI;
     Numbers f = whole_numbers((n + 1) * (n + 1)), dpar(6 * n + 30);
     int64_t ipar[ZYN_PDEPL_INTEGERS], status;
-    zyn_dft_record *sines = nullptr, *cosines = nullptr;
+    zyn_dft_record *sines = unset, *cosines = unset;
     zyn_pdepl_d_init_sph_p(&low, &around, &low, &pole, &n, &n, &one, ipar, dpar.data(), &status);
     ipar[ZYN_PDEPL_ERRORS] = 0;
     zyn_pdepl_d_commit_sph_p(f.data(), &sines, &cosines, ipar, dpar.data(), &status);
