@@ -7,9 +7,23 @@
        zyn_gmp___gmpz_get_str(digits, 10, &x);    // 15511210043330985984000000
        zyn_gmp___gmpz_clear(&x);
 
-   A number is a record that owns its memory: zyn_gmp___gmpz_init first, zyn_gmp___gmpz_clear at the end. The result
-   comes first, and it may be the same record as any operand. Operands named word are 32 bits wide: unsigned in the _ui
-   routines, signed in the _si routines.
+   A number is a record that owns its memory: zyn_gmp___gmpz_init first, zyn_gmp___gmpz_clear at the end. It consists of
+   limbs, digits of 64 bits. The result comes first, and it may be the same record as any operand.
+
+   A routine's name tells what it works on,
+
+       gmpz_         numbers
+       gmpq_         fractions
+       gmpn_, mpn_   bare vectors of limbs, for arithmetic of your own
+
+   and its end what takes the place of the last one:
+
+       _ui, _si      a word of 32 bits, unsigned or signed
+       _2exp         2 to the power of `bits`
+       _d            a double
+       _n, _1        another vector of n limbs, a single limb
+
+   Routines that end in _p return 1 for yes, 0 for no.
 
    A division by zero raises the arithmetic exception (SIGFPE). Without memory for a result the process ends with a
    message. */
@@ -33,25 +47,7 @@ typedef struct {
     BigInteger num, den; /* the denominator is positive */
 } BigRational;
 
-/* Memory. Every block comes from these three hooks and goes back with the size it was taken with. */
-
-typedef void* (*ZynAllocate)(uint64_t size);
-typedef void* (*ZynReallocate)(void* block, uint64_t old_size, uint64_t new_size);
-typedef void (*ZynFree)(void* block, uint64_t size);
-
-/* A null pointer brings the default back. */
-void zyn_gmp___gmp_set_memory_functions(ZynAllocate allocate, ZynReallocate reallocate, ZynFree free);
-ZynAllocate zyn_gmp___gmp_allocate_func_ptr(void);
-ZynReallocate zyn_gmp___gmp_reallocate_func_ptr(void);
-ZynFree zyn_gmp___gmp_free_func_ptr(void);
-void* zyn_gmp___gmp_default_allocate(uint64_t size); /* aligned to 32 bytes */
-void* zyn_gmp___gmp_default_reallocate(void* block, uint64_t old_size, uint64_t new_size);
-void zyn_gmp___gmp_default_free(void* block, uint64_t size);
-
-/* One temporary block a thread. _imptmpmalloc forgets an earlier one; the other two release it. */
-void* zyn_gmp__imptmpmalloc(uint64_t size);
-void zyn_gmp__imptmpmark(void);
-void zyn_gmp__imptmpfree(void);
+/* Records. A number begins as 0. */
 
 void zyn_gmp___gmpz_init(BigInteger* x);
 void zyn_gmp___gmpz_init2(BigInteger* x, uint32_t bits); /* with room for so many bits */
@@ -59,36 +55,6 @@ void zyn_gmp___gmpz_array_init(BigInteger* array, uint64_t count, uint32_t bits)
 void zyn_gmp___gmpz_clear(BigInteger* x);
 void* zyn_gmp___gmpz_realloc(BigInteger* x, int32_t limbs); /* a longer number keeps its lowest limbs; returns null */
 void zyn_gmp___gmpz_realloc2(BigInteger* x, uint32_t bits); /* a longer number becomes 0 */
-
-/* Vectors of limbs, the least significant one first. A result may be an operand, but for the products. */
-
-uint64_t zyn_gmp___gmpn_add_n(uint64_t* r, const uint64_t* u, const uint64_t* v, int32_t n); /* the carry */
-uint64_t zyn_gmp___gmpn_sub_n(uint64_t* r, const uint64_t* u, const uint64_t* v, int32_t n); /* the borrow */
-uint64_t zyn_gmp___gmpn_add_1(uint64_t* r, const uint64_t* u, int32_t n, uint64_t v);
-uint64_t zyn_gmp___gmpn_sub_1(uint64_t* r, const uint64_t* u, int32_t n, uint64_t v);
-uint64_t zyn_gmp___gmpn_addmul_1(uint64_t* r, const uint64_t* u, int32_t n, uint64_t v); /* r := r + u v */
-uint64_t zyn_gmp___gmpn_submul_1(uint64_t* r, const uint64_t* u, int32_t n, uint64_t v); /* r := r - u v */
-int32_t zyn_gmp___gmpn_cmp(const uint64_t* u, const uint64_t* v, int32_t n);
-uint64_t zyn_gmp_mpn_incr_u(uint64_t* p, uint64_t increment); /* carries on until no carry is left; returns 1 */
-uint64_t zyn_gmp_mpl_umul_ppmm(uint64_t* high, uint64_t a, uint64_t b); /* the low limb of a b */
-void zyn_gmp_mpl_add_ssaaaa(uint64_t* sum_high, uint64_t* sum_low, uint64_t a_high, uint64_t a_low, uint64_t b_high,
-                            uint64_t b_low);
-
-/* The first bit 0 or 1 at or above start. No such 1: 2^32 - 1. */
-uint32_t zyn_gmp_zyn_gmp_scan0(const uint64_t* u, int32_t n, uint32_t start);
-uint32_t zyn_gmp_zyn_gmp_scan1(const uint64_t* u, int32_t n, uint32_t start);
-
-/* r := u v, of un + vn limbs, apart from both */
-void zyn_gmp___gmpn_mul_n(uint64_t* r, const uint64_t* u, const uint64_t* v, int32_t n);
-void zyn_gmp___gmpn_mul(uint64_t* r, const uint64_t* u, int32_t un, const uint64_t* v, int32_t vn); /* un >= vn */
-uint64_t zyn_gmp_mpn_mul_basecase(uint64_t* r, const uint64_t* u, int32_t un, const uint64_t* v,
-                                  int32_t vn); /* the top limb */
-
-/* The remainder of u / d; divmod_1 also writes the quotient's n limbs. */
-uint64_t zyn_gmp_mpn_divmod_1(uint64_t* q, const uint64_t* u, int32_t n, uint64_t d);
-uint64_t zyn_gmp_mpn_mod_1(const uint64_t* u, int32_t n, uint64_t d);
-
-int32_t zyn_gmp_mpn_jacobi_base(uint64_t a, uint64_t b); /* the Jacobi symbol (a/b), b odd */
 
 /* Arithmetic */
 
@@ -161,7 +127,8 @@ uint32_t zyn_gmp___gmpz_hamdist(const BigInteger* a, const BigInteger* b); /* bi
 
 /* Digits of |a|, or one more than that; base 2 to 101 */
 uint64_t zyn_gmp___gmpz_sizeinbase(BigInteger* a, int32_t base);
-/* In capitals, base 2 to 36 (0: 10). Null: a new block of strlen + 1 bytes, which the free hook takes back. */
+/* In capitals, base 2 to 36 (0: 10). The text has up to sizeinbase + 2 bytes. Null: into a new block of strlen + 1
+   bytes, which the free hook takes back. */
 char* zyn_gmp___gmpz_get_str(char* text, int32_t base, const BigInteger* a);
 /* 0, or -1 for no number. Base 0 reads 0x as 16 and a leading 0 as 8. Spaces around the number are allowed. */
 int32_t zyn_gmp___gmpz_set_str(BigInteger* r, const char* text, int32_t base);
@@ -209,12 +176,14 @@ int32_t zyn_gmp___gmpz_congruent_2exp_p(const BigInteger* a, const BigInteger* c
 /* Number theory */
 
 void zyn_gmp___gmpz_gcd(BigInteger* g, const BigInteger* a, const BigInteger* b);
-uint32_t zyn_gmp___gmpz_gcd_ui(BigInteger* g, const BigInteger* a, uint32_t b); /* g may be null; 0: no 32-bit number */
+/* Also returns the divisor, or 0 if it has more than 32 bits. g may be null. */
+uint32_t zyn_gmp___gmpz_gcd_ui(BigInteger* g, const BigInteger* a, uint32_t b);
 void zyn_gmp___gmpz_gcdext(BigInteger* g, BigInteger* s, BigInteger* t, const BigInteger* a,
                            const BigInteger* b); /* g = s a + t b; t may be null */
 void zyn_gmp___gmpz_lcm(BigInteger* r, const BigInteger* a, const BigInteger* b);
 void zyn_gmp___gmpz_lcm_ui(BigInteger* r, const BigInteger* a, uint32_t b);
-int32_t zyn_gmp___gmpz_invert(BigInteger* r, const BigInteger* a, const BigInteger* m); /* 0: none, r unchanged */
+/* r := 1 / a modulo m; returns 1. Without an inverse r stays unchanged; returns 0. */
+int32_t zyn_gmp___gmpz_invert(BigInteger* r, const BigInteger* a, const BigInteger* m);
 
 /* The Kronecker symbol (a/b): -1, 0 or 1 */
 int32_t zyn_gmp___gmpz_jacobi(const BigInteger* a, const BigInteger* b);
@@ -234,14 +203,14 @@ void zyn_gmp_mpz_powm_mary(BigInteger* r, const BigInteger* b, const BigInteger*
 void zyn_gmp___gmpz_pow_ui(BigInteger* r, const BigInteger* b, uint32_t e); /* 0^0 = 1 */
 void zyn_gmp___gmpz_ui_pow_ui(BigInteger* r, uint32_t b, uint32_t e);
 
-/* The n-th root, rounded down; 1 when it is exact. 0 for an even root of a negative number. */
+/* The n-th root, rounded down; returns 1 when it is exact. An even root of a negative number becomes 0. */
 int32_t zyn_gmp___gmpz_root(BigInteger* r, const BigInteger* a, uint32_t n);
 int32_t zyn_gmp___gmpz_sqrt(BigInteger* r, const BigInteger* a);
 void zyn_gmp___gmpz_sqrtrem(BigInteger* s, BigInteger* remainder, const BigInteger* a); /* a = s^2 + remainder */
 int32_t zyn_gmp___gmpz_perfect_power_p(const BigInteger* a);
 int32_t zyn_gmp___gmpz_perfect_square_p(const BigInteger* a);
 
-/* Divides a by f as often as it goes; how often. */
+/* Divides a by f as often as it goes, and returns how often. */
 uint32_t zyn_gmp___gmpz_remove(BigInteger* r, const BigInteger* a, const BigInteger* f);
 void zyn_gmp___gmpz_fac_ui(BigInteger* r, uint32_t n);
 void zyn_gmp___gmpz_bin_ui(BigInteger* r, const BigInteger* n, uint32_t k); /* n over k, also for negative n */
@@ -250,6 +219,61 @@ void zyn_gmp___gmpz_fib_ui(BigInteger* f, uint32_t n);
 void zyn_gmp___gmpz_fib2_ui(BigInteger* f, BigInteger* f1, uint32_t n); /* F(n), F(n - 1) */
 void zyn_gmp___gmpz_lucnum_ui(BigInteger* l, uint32_t n);
 void zyn_gmp___gmpz_lucnum2_ui(BigInteger* l, BigInteger* l1, uint32_t n); /* L(n), L(n - 1) */
+
+/* Vectors of limbs, the least significant one first: r is the result, u and v are operands, n is their length. A result
+   may be an operand, but for the products. */
+
+/* The carry or the borrow, a limb that belongs above the n limbs of r */
+uint64_t zyn_gmp___gmpn_add_n(uint64_t* r, const uint64_t* u, const uint64_t* v, int32_t n);
+uint64_t zyn_gmp___gmpn_sub_n(uint64_t* r, const uint64_t* u, const uint64_t* v, int32_t n);
+uint64_t zyn_gmp___gmpn_add_1(uint64_t* r, const uint64_t* u, int32_t n, uint64_t v);
+uint64_t zyn_gmp___gmpn_sub_1(uint64_t* r, const uint64_t* u, int32_t n, uint64_t v);
+uint64_t zyn_gmp___gmpn_addmul_1(uint64_t* r, const uint64_t* u, int32_t n, uint64_t v); /* r := r + u v */
+uint64_t zyn_gmp___gmpn_submul_1(uint64_t* r, const uint64_t* u, int32_t n, uint64_t v); /* r := r - u v */
+
+int32_t zyn_gmp___gmpn_cmp(const uint64_t* u, const uint64_t* v, int32_t n); /* -1, 0 or 1: the sign of u - v */
+uint64_t zyn_gmp_mpn_incr_u(uint64_t* p, uint64_t increment); /* p := p + increment, as far as it carries; returns 1 */
+
+/* Two limbs at once: a b, whose low limb is returned, and a + b */
+uint64_t zyn_gmp_mpl_umul_ppmm(uint64_t* high, uint64_t a, uint64_t b);
+void zyn_gmp_mpl_add_ssaaaa(uint64_t* sum_high, uint64_t* sum_low, uint64_t a_high, uint64_t a_low, uint64_t b_high,
+                            uint64_t b_low);
+
+/* The first bit 0 or 1 at or above start. No such 1: 2^32 - 1. */
+uint32_t zyn_gmp_zyn_gmp_scan0(const uint64_t* u, int32_t n, uint32_t start);
+uint32_t zyn_gmp_zyn_gmp_scan1(const uint64_t* u, int32_t n, uint32_t start);
+
+/* r := u v, of un + vn limbs, apart from both */
+void zyn_gmp___gmpn_mul_n(uint64_t* r, const uint64_t* u, const uint64_t* v, int32_t n);
+void zyn_gmp___gmpn_mul(uint64_t* r, const uint64_t* u, int32_t un, const uint64_t* v, int32_t vn); /* un >= vn */
+uint64_t zyn_gmp_mpn_mul_basecase(uint64_t* r, const uint64_t* u, int32_t un, const uint64_t* v,
+                                  int32_t vn); /* the top limb */
+
+/* The remainder of u / d; divmod_1 also writes the quotient's n limbs. */
+uint64_t zyn_gmp_mpn_divmod_1(uint64_t* q, const uint64_t* u, int32_t n, uint64_t d);
+uint64_t zyn_gmp_mpn_mod_1(const uint64_t* u, int32_t n, uint64_t d);
+
+int32_t zyn_gmp_mpn_jacobi_base(uint64_t a, uint64_t b); /* the Jacobi symbol (a/b), b odd */
+
+/* Memory. Every block comes from these three hooks and goes back with the size it was taken with. */
+
+typedef void* (*ZynAllocate)(uint64_t size);
+typedef void* (*ZynReallocate)(void* block, uint64_t old_size, uint64_t new_size);
+typedef void (*ZynFree)(void* block, uint64_t size);
+
+/* A null pointer brings the default back. */
+void zyn_gmp___gmp_set_memory_functions(ZynAllocate allocate, ZynReallocate reallocate, ZynFree free);
+ZynAllocate zyn_gmp___gmp_allocate_func_ptr(void);
+ZynReallocate zyn_gmp___gmp_reallocate_func_ptr(void);
+ZynFree zyn_gmp___gmp_free_func_ptr(void);
+void* zyn_gmp___gmp_default_allocate(uint64_t size); /* aligned to 32 bytes */
+void* zyn_gmp___gmp_default_reallocate(void* block, uint64_t old_size, uint64_t new_size);
+void zyn_gmp___gmp_default_free(void* block, uint64_t size);
+
+/* One temporary block a thread. _imptmpmalloc forgets an earlier one; the other two release it. */
+void* zyn_gmp__imptmpmalloc(uint64_t size);
+void zyn_gmp__imptmpmark(void);
+void zyn_gmp__imptmpfree(void);
 
 #ifdef __cplusplus
 }

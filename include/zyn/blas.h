@@ -1,4 +1,4 @@
-/* All of BLAS. */
+/* All of BLAS. Where a routine's usual name is missing, an x stands before it: zyn_blas_xdgemm. */
 #ifndef ZYN_BLAS_H
 #define ZYN_BLAS_H
 

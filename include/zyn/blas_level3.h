@@ -110,8 +110,8 @@ ZYN_REAL_BY_COMPLEX(d, z, dzgemm_pst)
     /* C := beta C, also for beta = 1 */                                                                              \
     void zyn_blas_##p##gemm_mscale(const int64_t* m, const int64_t* n, const complex* beta, complex* c,               \
                                    const int64_t* ldc);                                                               \
-    /* A work buffer with room for the real and the imaginary parts of a block of C and of a block of B; all          \
-       addresses are null if there is no memory. The first three arguments are not read */                            \
+    /* A work buffer with room for the real and the imaginary parts of 1000 x 5000 numbers of C (dz: 500 x 5000) and  \
+       of 128 x 5000 of B; all addresses are null if there is no memory. The first three arguments are not read */    \
     void zyn_blas_##p##gemm_getbufs(const int64_t* rows, const int64_t* columns, const int64_t* depth, void** buffer, \
                                     real** c_re, real** c_im, real** b_re, real** b_im);                              \
     /* Gives the buffer back, which is passed by value and may be null */                                             \

@@ -1,4 +1,5 @@
-/* Fourier transforms of one to seven dimensions (real data: three), complex or real, one or a batch.
+/* Fourier transforms, one or a batch, of complex data of one to seven dimensions, or of real data of one to three (with
+   packed spectra: two).
 
        X[k0, k1, …] = scale · Σ x[j0, j1, …] · exp(∓2πi·(j0·k0/n0 + j1·k1/n1 + …))
 
@@ -286,7 +287,7 @@ ZYN_DFT_KINDS(ZYN_DECLARE)
     int32_t zyn_dft_x##z##z##d##dft2d ZYN_DFT_REAL_PASS_ARGUMENTS;                                                 \
     void zyn_dft_##d##d##z##2_c_out_dft ZYN_DFT_ROWS_OUT_ARGUMENTS; /* rows forward */                             \
     void zyn_dft_##z##z##d##2_r_out_dft ZYN_DFT_COLUMNS_OUT_ARGUMENTS;                                             \
-    void zyn_dft_##z##z##d##2_c_dft ZYN_DFT_LINES_ARGUMENTS; /* rows backward */                                   \
+    void zyn_dft_##z##z##d##2_c_dft ZYN_DFT_LINES_ARGUMENTS; /* rows backward, strides in real numbers */          \
     int32_t zyn_dft_##d##d##z##2_nd_out_par ZYN_DFT_PLANES_OUT_ARGUMENTS;                                          \
     int32_t zyn_dft_##d##d##z##1_nd_out_par ZYN_DFT_LATER_ARGUMENTS;                                               \
     int32_t zyn_dft_##z##z##d##1_nd_out_par(const void* in, void* middle, const int64_t* count,                    \

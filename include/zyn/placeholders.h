@@ -4,6 +4,8 @@
 
 #include <stdint.h>
 
+/* clang-format off */
+
 /* These do nothing. */
 #define ZYN_NOTHING(X) \
     X(cgemm_free_bufs) X(cgemm_get_blks_size) X(cgemm_get_optimal_kernel) X(cgemm_num_kernels) \
@@ -23,6 +25,8 @@
     X(dgemm_get_bufs) X(dgemm_get_bufs_size) X(dgemm_get_kernel) X(sgemm_api_support) X(sgemm_get_bufs) \
     X(sgemm_get_bufs_size) X(sgemm_get_kernel) X(xcgemm_par) X(xdgemm_par) X(xsgemm_par) X(xzgemm_par) \
     X(zgemm_api_support) X(zgemm_get_bufs) X(zgemm_get_bufs_size) X(zgemm_get_kernel)
+
+/* clang-format on */
 
 #ifdef __cplusplus
 extern "C" {

@@ -10,9 +10,9 @@
        int64_t jc[3], ic[3], info;                            //  . 9
        zyn_spblas_dmcsr_notr(0, 0, &n, &n, &request, a, ja, ia, a, ja, ia, c, jc, ic, &nzmax, &info);
 
-   Or call twice: request 1 counts, request 2 fills arrays of the right size. After the first call ic[i] is the number
-   of entries in row i, and the caller makes positions of them: ic[0] = 1, then ic[i] += ic[i-1]. Only multcsr_tr gives
-   positions itself.
+   Or call twice: request 1 counts, without c, jc and nzmax, and request 2 fills arrays of the right size. After the
+   first call ic[i] is the number of entries in row i, and the caller makes positions of them: ic[0] = 1, then ic[i] +=
+   ic[i-1]. Only multcsr_tr gives positions itself.
 
    info is 0, or the row for which the room wasn't enough (one more in multcsr_tr), or -1: no memory, nothing is done.
    The routines whose names begin with zyn_spblas_lp64_ take 32-bit integers. */

@@ -14,7 +14,7 @@
        zyn_spblas_dbsr1ng__f__gemvout_par(&first, &last, 0, &lb, 0, val, indx, pntrb, pntrb + 1, x, y);
 
    BSC is the same by columns of blocks: indx holds block rows, and a block lies the other way round than in BSR of its
-   base.
+   base. A triangle of the matrix cuts through the diagonal blocks.
 
    Everything goes by address and nothing is checked. Arguments that a routine doesn't use may be null, as may all
    arrays of an empty matrix. Integers have 64 bits; the twins named zyn_spblas_lp64_ have 32-bit ones. Complex matrices
@@ -55,7 +55,7 @@ ZYN_ALL_TYPES(ZYN_BSR_RANGES)
 
    op     1: A; else its transpose
    uplo   1: the lower triangle of A counts; else the upper one
-   diag   1: the diagonal as stored; else ones, with tr only in rows that store a diagonal block.
+   diag   1: the diagonal as stored; else ones in place of the diagonal blocks, with tr only of stored ones.
           In sym: 0 leaves the diagonal blocks out
 
    B and C have n columns, which lie row by row with base 0 (cspblas) and column by column with base 1, ldb and ldc

@@ -48,14 +48,15 @@ extern "C" {
                                                                                                                     \
     /* Square blocks of order lb, ldabsr numbers apart, of a matrix with m rows (back: m rows of blocks), as        \
        zyn/spblas_bsr.h describes them; iab holds the positions where rows of blocks begin. job[5] 0 leaves the     \
-       values alone, and -1 only counts the blocks, into iab[0]. info is 1 for a bad lb and 2 for a bad ldabsr. */  \
+       values alone, and -1 only counts the blocks, into iab[0]: jab then needs room for one row of them. info is 1 \
+       for a bad lb and 2 for a bad ldabsr. */                                                                      \
     void zyn_spblas_##width##zyn_dcsrbsr(const Int* job, const Int* m, const Int* lb, const Int* ldabsr,            \
                                          double* acsr, Int* ja, Int* ia, double* absr, Int* jab, Int* iab,          \
                                          Int* info);                                                                \
                                                                                                                     \
-    /* Diagonals, as zyn/spblas_dia.h describes them. job[5] 10 and 11 let the routine choose the diagonals, the    \
-       fullest first; with 0 and 1 they are the caller's. 1 and 11 put the entries on no diagonal into acsr_rem,    \
-       ja_rem and ia_rem, with job[2] as their base. Back, 0 leaves zeros out. */                                   \
+    /* Diagonals, as zyn/spblas_dia.h describes them. With job[5] 0 and 1 the caller lists the ndiag diagonals; 1   \
+       puts the entries on no diagonal into acsr_rem, ja_rem and ia_rem, with job[2] as their base. 10 stores all   \
+       diagonals that have entries, up to 2m - 1, the fullest first, and sets ndiag. Back, 0 leaves zeros out. */   \
     void zyn_spblas_##width##zyn_dcsrdia(const Int* job, const Int* m, double* acsr, Int* ja, Int* ia,              \
                                          double* adia, const Int* lval, Int* idiag, Int* ndiag, double* acsr_rem,   \
                                          Int* ja_rem, Int* ia_rem);                                                 \

@@ -30,8 +30,8 @@ extern "C" {
 
 #define ZYN_SKYLINE_ROUTINES(p, Int, width)                                                                         \
     /* C += alpha A B for the n columns of B and C, where A is T or T^T (gk), the symmetric matrix with that triangle \
-       (sk), or the skew-symmetric one or its transpose (kk). Of a diagonal of ones the products leave the whole    \
-       term out: add alpha B yourself. */                                                                           \
+       (sk), or the skew-symmetric one or its transpose (kk). B and C lie column by column. Of a diagonal of ones   \
+       the products leave the whole term out: add alpha B yourself. */                                              \
     void zyn_spblas_##width##p##skymmgk(const Int* form, const void* unused, const Int* m, const Int* n,            \
                                         const Int* op, const Int* nonunit, ZYN_SKYLINE_PRODUCT(p, Int));            \
     void zyn_spblas_##width##p##skymmsk(const void* unused, const Int* m, const Int* n, const Int* nonunit,         \

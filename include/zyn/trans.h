@@ -15,20 +15,20 @@
 extern "C" {
 #endif
 
-#define ZYN_DECLARE(p)                                                                                                \
-    /* AB := alpha op(AB), in the same memory: leading dimension lda before, ldb after */                             \
-    void zyn_trans_zyn_##p##imatcopy(char ordering, char op, int64_t rows, int64_t cols, zyn_##p alpha, zyn_##p* ab,  \
-                                     int64_t lda, int64_t ldb);                                                       \
-    /* B := alpha op(A); A is rows x cols */                                                                          \
-    void zyn_trans_zyn_##p##omatcopy(char ordering, char op, int64_t rows, int64_t cols, zyn_##p alpha,               \
-                                     const zyn_##p* a, int64_t lda, zyn_##p* b, int64_t ldb);                         \
-    /* The same with a stride between the elements of a row (row-major) or column */                                  \
-    void zyn_trans_zyn_##p##omatcopy2(char ordering, char op, int64_t rows, int64_t cols, zyn_##p alpha,              \
-                                      const zyn_##p* a, int64_t lda, int64_t stridea, zyn_##p* b, int64_t ldb,        \
-                                      int64_t strideb);                                                               \
-    /* C := alpha op(A) + beta op(B); C is rows x cols */                                                             \
-    void zyn_trans_zyn_##p##omatadd(char ordering, char opa, char opb, int64_t rows, int64_t cols, zyn_##p alpha,     \
-                                    const zyn_##p* a, int64_t lda, zyn_##p beta, const zyn_##p* b, int64_t ldb,       \
+#define ZYN_DECLARE(p)                                                                                               \
+    /* AB := alpha op(AB), in the same memory: leading dimension lda before, ldb after */                            \
+    void zyn_trans_zyn_##p##imatcopy(char ordering, char op, int64_t rows, int64_t cols, zyn_##p alpha, zyn_##p* ab, \
+                                     int64_t lda, int64_t ldb);                                                      \
+    /* B := alpha op(A); A is rows x cols */                                                                         \
+    void zyn_trans_zyn_##p##omatcopy(char ordering, char op, int64_t rows, int64_t cols, zyn_##p alpha,              \
+                                     const zyn_##p* a, int64_t lda, zyn_##p* b, int64_t ldb);                        \
+    /* The same with a stride between the elements of a row (row-major) or column */                                 \
+    void zyn_trans_zyn_##p##omatcopy2(char ordering, char op, int64_t rows, int64_t cols, zyn_##p alpha,             \
+                                      const zyn_##p* a, int64_t lda, int64_t stridea, zyn_##p* b, int64_t ldb,       \
+                                      int64_t strideb);                                                              \
+    /* C := alpha op(A) + beta op(B); C is rows x cols */                                                            \
+    void zyn_trans_zyn_##p##omatadd(char ordering, char opa, char opb, int64_t rows, int64_t cols, zyn_##p alpha,    \
+                                    const zyn_##p* a, int64_t lda, zyn_##p beta, const zyn_##p* b, int64_t ldb,      \
                                     zyn_##p* c, int64_t ldc);
 ZYN_DECLARE(s)
 ZYN_DECLARE(d)
