@@ -14,8 +14,8 @@ namespace zyn::bigint {
 
 namespace {
 
-constexpr Index halve_from = 32;  // limbs of the quotient
-constexpr Index few = 4;          // more limbs in the divisor than in the quotient do no harm
+constexpr Index halve_quotients_from = 32;  // limbs of the quotient
+constexpr Index few = 4;                    // more limbs in the divisor than in the quotient do no harm
 
 Limb low(Wide a) { return static_cast<Limb>(a); }
 Limb high(Wide a) { return static_cast<Limb>(a >> 64); }
@@ -108,7 +108,7 @@ Limb divide_by_limbs(Limb* q, Limb* u, Index m, const Limb* d, Index n, const Tw
 /// limbs of the divisor can be a little too large: u is then below 0, and gets divisors back until it no longer is.
 Limb divide_halves(Limb* q, Limb* u, Index m, const Limb* d, Index n, const TwoLimbs& top, Limb* work)
 {
-    if (m < halve_from && n < m + halve_from) return divide_by_limbs(q, u, m, d, n, top);
+    if (m < halve_quotients_from && n < m + halve_quotients_from) return divide_by_limbs(q, u, m, d, n, top);
 
     // `count` limbs of the quotient from `at` on; the lowest `skip` limbs of the divisor are left out at first.
     const auto part = [&](Index at, Index count, Index skip) {

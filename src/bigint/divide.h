@@ -1,5 +1,5 @@
-// Quotients and remainders of limb vectors. A divisor 0 raises the arithmetic exception; the top limb
-// of a divisor is not 0.
+// Quotients and remainders of limb vectors. The top limb of a divisor is not 0; a divisor 0 raises the arithmetic
+// exception.
 #pragma once
 
 #include "bigint/limbs.h"

@@ -19,8 +19,8 @@ struct Steps {
     bool odd = false;
 };
 
-inline constexpr int leading_bits = 63;       // leaves room for the sum of two products in 128 bits
-inline constexpr Index halve_from = 64 * 32;  // bits to take off: below, steps from words are faster
+inline constexpr int leading_bits = 63;             // leaves room for the sum of two products in 128 bits
+inline constexpr Index halve_steps_from = 64 * 32;  // bits to take off: below, steps from words are faster
 
 /// The steps from x and y that leave y and x - y at `least` or above
 template <class V>
@@ -71,12 +71,13 @@ struct Visitor {
 
 struct Matrix;
 
-/// Two numbers that follow the steps. Their signs differ and turn round at every step: they are kept without them.
-struct Column : Visitor {
+/// How often one of the two numbers at the start counts in the present a and b. The signs differ and turn round at
+/// every step: they are kept without them.
+struct Cofactors : Visitor {
     Integer a, b;
     bool odd = false;
 
-    Column(Limb a, Limb b) : a(a), b(b) {}
+    Cofactors(Limb a, Limb b) : a(a), b(b) {}
     void apply(const Steps& s)
     {
         bigint::apply<true>(s, a, b);
@@ -90,15 +91,15 @@ struct Column : Visitor {
     }
 };
 
-/// Many steps, by what becomes of (1, 0) and (0, 1)
+/// Many steps, by the cofactors that they lead to
 struct Matrix {
-    Column of_a{1, 0}, of_b{0, 1};
+    Cofactors of_a{1, 0}, of_b{0, 1};
 
     void apply(const auto& steps) { of_a.apply(steps), of_b.apply(steps); }
     void divide(const Integer& quotient) { of_a.divide(quotient), of_b.divide(quotient); }
 };
 
-inline void Column::apply(const Matrix& m)
+inline void Cofactors::apply(const Matrix& m)
 {
     Integer next = m.of_a.a * a + m.of_b.a * b;
     b = m.of_a.b * a + m.of_b.b * b;
@@ -115,7 +116,7 @@ void reduce(Integer& a, Integer& b, Index least, Each& each, All& all)
         // Twice as many leading bits tell the steps that take `taken` bits off. From n bits to n / 2: a quarter, twice.
         const Index bits = Number(a).bits(), over = bits - least;
         const Index taken = 5 * over > 2 * bits ? bits / 4 : over;
-        if (taken >= halve_from) {
+        if (taken >= halve_steps_from) {
             const Index low = (bits - 2 * taken) / 64;
             const auto lower = [=](const Integer& u) { return Number(u.limbs, std::min<Index>(u.size, low), false); };
             Integer x = a >> 64 * low, y = b >> 64 * low;

@@ -11,10 +11,10 @@ namespace {
 /// gcd(a, b), a >= b >= 0. cofactor b = gcd(a, b) modulo a.
 Integer gcd(const Number& a, const Number& b, Integer& cofactor)
 {
-    Column column(0, 1);
-    Integer divisor = euclid(Integer(a), Integer(b), column);
-    cofactor = std::move(column.b);
-    if (column.odd) cofactor.size = -cofactor.size;
+    Cofactors cofactors(0, 1);
+    Integer divisor = euclid(Integer(a), Integer(b), cofactors);
+    cofactor = std::move(cofactors.b);
+    if (cofactors.odd) cofactor.size = -cofactor.size;
     return divisor;
 }
 

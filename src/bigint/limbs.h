@@ -1,5 +1,8 @@
-// Vectors of limbs, the least significant one first. A result may be an operand. Sums, differences and products run
-// over all n limbs, so that their time does not depend on the values.
+// Vectors of limbs, digits of 64 bits, the least significant one first: a result r, operands u and v, n limbs each, or
+// un and vn. A result may be an operand. Sums, differences and products run over all n limbs, so that their time does
+// not depend on the values.
+//
+// Long products and quotients: multiply.h, divide.h. Numbers with a sign: number.h.
 #pragma once
 
 #include <immintrin.h>
