@@ -126,34 +126,48 @@ struct ElementAt {
     }
 };
 
-/// Runs step(at) everywhere. Whole cache lines of all views are done at once: with rows a multiple of 4096 bytes apart,
-/// the next line of a row drives out the one before. There, exchanges take half the time by columns; what goes past the
-/// caches has to fill whole lines, row by row.
+/// Runs step(at) from (i, j) to before (i_end, j_end): for squares, and for single elements where none fits.
+template <class T, class Step>
+void for_each_within(Index i, Index j, Index i_end, Index j_end, Step step)
+{
+    constexpr Index order = Square<T>::order;
+    for (Index p = i; p < i_end; p += order)
+        for (Index q = j; q < j_end; q += order)
+            if (p + order <= i_end && q + order <= j_end)
+                step(SquareAt<>{p, q});
+            else
+                for (Index k = p; k < std::min(p + order, i_end); ++k)
+                    for (Index l = q; l < std::min(q + order, j_end); ++l) step(ElementAt{k, l});
+}
+
+/// Runs step(at) everywhere. Past the caches, whole lines of all views are done at once: with rows a multiple of 4096
+/// bytes apart, the next line of a row drives out the one before. There, exchanges take half the time by columns; what
+/// goes past the caches has to fill whole lines, row by row.
 template <class At, bool exchanges = false, class Step, class Along, class... Others>
 void for_each_square(Index rows, Index columns, Step step, Along along, Others... others)
 {
     using T = std::remove_cvref_t<decltype(along(0, 0))>;
     constexpr Index line = 64 / sizeof(T), order = Square<T>::order, side = line / order, wide = 512;
-    // Within the caches, asking for lines early costs more than it saves.
-    const bool fetches = rows * along.row * Index(sizeof(T)) >= 1 << 20;
+    // Within the caches, asking early for the next line of each row, or starting with torn ones, costs more than it
+    // saves.
+    const bool large = rows * along.row * Index(sizeof(T)) >= 1 << 20;
     Index above = 0;
-    ((above = Others::across ? others.place_in_line() : above), ...);
-    for (Index j0 = -along.place_in_line(); j0 < columns; j0 += wide)
+    if (large) ((above = Others::across ? others.place_in_line() : above), ...);
+    for (Index j0 = large ? -along.place_in_line() : 0; j0 < columns; j0 += wide)
         for (Index i = -above; i < rows; i += line)
             for (Index j = j0; j < std::min(j0 + wide, columns); j += line)
                 if (i >= 0 && j >= 0 && i + line <= rows && j + line <= columns) {
-                    if (fetches)
+                    if (large)
 #pragma GCC unroll 16
-                        for (Index k = 0; k < line; ++k) (others.fetch(i, j + 2 * line, k), ...);
+                        for (Index k = 0; k < line; ++k) (others.fetch(i + line, j, k), ...);
 #pragma GCC unroll 16
                     for (Index k = 0; k < side * side; ++k) {
                         const Index p = k / side * order, q = k % side * order;
                         step(exchanges ? At{i + q, j + p} : At{i + p, j + q});
                     }
                 } else {
-                    for (Index p = std::max<Index>(i, 0); p < std::min(i + line, rows); ++p)
-                        for (Index q = std::max<Index>(j, 0); q < std::min(j + line, columns); ++q)
-                            step(ElementAt{p, q});
+                    for_each_within<T>(std::max<Index>(i, 0), std::max<Index>(j, 0), std::min(i + line, rows),
+                                       std::min(j + line, columns), step);
                 }
 }
 

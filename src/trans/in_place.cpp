@@ -47,8 +47,12 @@ void exchange_pairs(Index rows, Index columns, T alpha, T* ab, Index ld)
         };
         const Index here = next - top;
         for_each_square<SquareAt<>, true>(top, here, exchange, right, below);
-        for (Index i = 0; i < here; ++i)
-            for (Index j = 0; j <= i; ++j) exchange(ElementAt{top + i, j});
+        for (Index i = 0, end; i < here; i = end) {
+            end = std::min(i + Square<T>::order, here);
+            for_each_within<T>(top + i, 0, top + end, i, exchange);
+            for (Index p = i; p < end; ++p)
+                for (Index q = i; q <= p; ++q) exchange(ElementAt{top + p, q});
+        }
     }
     for (Index i = 0; i < rows; ++i)
         for (Index j = i < square ? square : 0; j < columns; ++j)
