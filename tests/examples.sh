@@ -2,7 +2,7 @@
 # The examples at the head of the public headers compile as C and run: the indented paragraphs with a semicolon in a
 # header's first comment, one after the other, as the body of main.   tests/examples.sh LIBRARY [COMPILER FLAG ...]
 set -euo pipefail
-library=$(dirname "$1")
+library=$(realpath "$(dirname "$1")")
 shift
 cd "$(dirname "$0")/../include"
 work=$(mktemp -d)

@@ -220,10 +220,10 @@ void factorize_upper_by_rows(Index n, T* a, Index lda, Index* info)
 template <class T>
 void factorize_upper(Index n, T* a, Index lda, Index* info)
 {
+    // Order 32 takes three quarters of the time that way in double precision, half of it in single.
     constexpr Index most = 64;
     if constexpr (!Complex<T>)
-        if (n > 4 &&
-            n <= most) {  // order 32 takes three quarters of the time in double precision, half of it in single
+        if (n > 4 && n <= most) {
             T copy[most * most];
             copy_transposed<false>(n, a, lda, copy, most);
             factorize_lower(n, copy, most, info);

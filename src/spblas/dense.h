@@ -77,9 +77,7 @@ using Carrier = std::conditional_t<sizeof(T) == 4, float, double>;
 template <class T>
 Lanes<Real<T>> load_neighbours(const T* p)
 {
-    Lanes<Real<T>> v;
-    std::memcpy(&v, p, sizeof v);
-    return v;
+    return load(reinterpret_cast<const Real<T>*>(p));
 }
 
 /// A register of elements that lie ld apart.
