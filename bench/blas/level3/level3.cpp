@@ -1,6 +1,6 @@
 // Products and solutions with symmetric and triangular matrices against the multiply-add limit.
 //
-//     level3 [KINDS [ROUTINES [LARGEST]]]      say: level3 d "trsm trmm" 256
+//     level3 [KINDS [ROUTINES [LARGEST]]]      say: level3 d "trsm trmm" 2000
 #include <cstdlib>
 #include <cstring>
 #include <string>
@@ -15,7 +15,7 @@ namespace {
 
 const char* kinds = "dszc";
 const char* routines = "gemm symm syrk syr2k trmm trsm zgemm3m cgemm3m dzgemm scgemm";
-int64_t largest = 2000;
+int64_t largest = 1000;
 
 template <class T>
 using Triangular = void(const char*, const char*, const char*, const char*, const int64_t*, const int64_t*, const T*,
