@@ -1,5 +1,6 @@
 // Products of matrices against the multiply-add limit: small, square, odd, thin and transposed ones. Then how long the
-// thinnest ones take, in per cent of the same with a side, or depth, of 8.
+// thinnest ones take, in per cent of the same with a side, or depth, of 8, and single rows and columns of C against a
+// matrix times a vector.
 //
 //     bench-blas-multiply [KINDS]      KINDS: say "dz" for double and complex double
 #include <algorithm>
@@ -9,6 +10,7 @@
 
 #include "base/scalar.h"
 #include "support/bench.h"
+#include "zyn/blas_level2.h"
 #include "zyn/blas_multiply.h"
 
 struct Product {
@@ -82,16 +84,43 @@ void run_thin(const char* name, Gemm gemm, T one)
         }
 }
 
+template <class T, class Gemm, class Gemv>
+void run_lines(const char* name, Gemm gemm, Gemv gemv, T one)
+{
+    const int64_t single = 1;
+    const T beta{};
+    for (const int64_t n : {300, 3000}) {
+        const std::vector<T> matrix(n * n, one), x(n, one);
+        std::vector<T> y(n, one);
+        for (const char* ops : {"NN", "NT", "TN", "TT"})
+            for (const bool row : {true, false}) {
+                const char op = (row ? ops[1] == 'N' : ops[0] != 'N') ? 'T' : 'N';
+                const bench::Bound vector{[&, op](long times) {
+                    for (long i = 0; i < times; ++i)
+                        gemv(&op, &n, &n, &one, matrix.data(), &n, x.data(), &single, &beta, y.data(), &single);
+                }};
+                const int64_t ldx = (row ? ops[0] == 'N' : ops[1] != 'N') ? 1 : n, ldy = row ? 1 : n;
+                const T *a = row ? x.data() : matrix.data(), *b = row ? matrix.data() : x.data();
+                const auto what = std::string(name) + " " + ops + (row ? " one row of " : " one column of ");
+                bench::compare(what + std::to_string(n), {vector}, [&] {
+                    gemm(ops, ops + 1, row ? &single : &n, row ? &n : &single, &n, &one, a, row ? &ldx : &n, b,
+                         row ? &n : &ldx, &beta, y.data(), &ldy);
+                });
+            }
+    }
+}
+
 int main(int argc, char** argv)
 {
     const char* kinds = argc > 1 ? argv[1] : "sdcz";
-    const auto both = [&](const char* name, auto gemm, auto one) {
+    const auto all = [&](const char* name, auto gemm, auto gemv, auto one) {
         if (!std::strchr(kinds, *name)) return;
         run(name, gemm, one);
         run_thin(name, gemm, one);
+        run_lines(name, gemm, gemv, one);
     };
-    both("sgemm", zyn_blas_xsgemm, 1.f);
-    both("dgemm", zyn_blas_xdgemm, 1.0);
-    both("cgemm", zyn_blas_xcgemm, zyn_c{1, 0});
-    both("zgemm", zyn_blas_xzgemm, zyn_z{1, 0});
+    all("sgemm", zyn_blas_xsgemm, zyn_blas_xsgemv, 1.f);
+    all("dgemm", zyn_blas_xdgemm, zyn_blas_xdgemv, 1.0);
+    all("cgemm", zyn_blas_xcgemm, zyn_blas_xcgemv, zyn_c{1, 0});
+    all("zgemm", zyn_blas_xzgemm, zyn_blas_xzgemv, zyn_z{1, 0});
 }

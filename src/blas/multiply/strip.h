@@ -67,6 +67,16 @@ ALWAYS_INLINE inline void transpose_square(const T* x, Index ldx, Step step)
     for (int p = 0; p < size; ++p) step(p, reinterpret_cast<Lanes<Real<T>>>(square[p]));
 }
 
+/// The conjugates of complex numbers side by side.
+template <class V>
+inline V conjugate(V x)
+{
+    if constexpr (sizeof(Lane<V>) == 8)
+        return x * V{1, -1};
+    else
+        return x * V{1, -1, 1, -1};
+}
+
 /// Numbers side by side times one number.
 template <class T, class V>
 inline V times(V x, V re, [[maybe_unused]] V im)

@@ -15,6 +15,7 @@
 #include <algorithm>
 
 #include "blas/level2/gemv.h"
+#include "blas/multiply/line.h"
 #include "blas/multiply/pack.h"
 #include "blas/multiply/strip.h"
 
@@ -83,25 +84,29 @@ struct ThinProduct {
 
     static constexpr int size = per_register<T>;
     static constexpr Index most_rows = 64, longest = std::is_same_v<T, zyn_z> ? 32 : 64, area = most_rows * longest;
+    static constexpr Index longest_line = (16 << 10) / sizeof(T);
 
     void run() const
+    {
+        if constexpr (!Complex<T>)
+            if (!update && !by_turns && k > 16 && columns <= (longer.transposed ? 2 : 1)) return run_dots();
+        columns == 1 ? run_line() : run_strips();
+    }
+
+    /// Blocks of rows that stay in the first cache, each with 8 columns at a time.
+    void run_strips() const
     {
         T strip[area], sums[2][most_rows * panel_columns];
         double panel[longest * panel_columns * Parts<T>::count];
 
-        const bool scaled = update && swapped && !is_one(alpha) && !is_one(-alpha);
         // Steps at such a distance compete for the same places in the cache: 2 times as slow.
         const bool crowded = !longer.transposed && columns > 2 && k > 8 && longer.ld * sizeof(T) % 4096 == 0;
-        const bool copied =
-            scaled || crowded || (longer.transposed && (rows < size || columns >= 8 || (size > 1 && by_turns)));
+        const bool copied = alpha_joins_longer() || crowded ||
+                            (longer.transposed && (rows < size || columns >= 8 || (size > 1 && by_turns)));
         // Where the longer side is conjugated and not copied, the sums and the shorter side are instead.
         const bool mirrored = longer.conjugated && !copied;
-        const bool in_place = !swapped && !mirrored && (update || k <= longest) && !dots();
+        const bool in_place = !swapped && !mirrored && (update || k <= longest);
         const Index height = !in_place ? most_rows : copied ? area / std::clamp<Index>(k, 8, longest) : rows;
-
-        // One column takes whole columns of A, few at a time, where they come from memory: 2 times as fast.
-        const bool streamed = in_place && update && columns == 1 && rows * k * Index(sizeof(T)) > 16 << 20;
-        const Index steps = streamed ? 8 : longest;
         for (Index i = 0, count; i < rows; i += count) {
             count = std::min(height, rows - i);
             const Index left = rows - i - count;
@@ -111,21 +116,15 @@ struct ThinProduct {
                 if (!in_place) begin(i, j, count, width, mirrored, sums[0]);
                 T* const to = in_place ? c + i + j * ldc : sums[0];
                 const Index ld = in_place ? ldc : most_rows;
-                Merge<T> merge{in_place ? beta : number<T>(update ? 1 : 0), alpha, in_place && !update};
-                for (Index p = 0; p == 0 || p < k; p += steps, merge.beta = number<T>(1)) {
-                    if (dots()) {
-                        for (Index l = 0; l < width; ++l)
-                            level2::gemv('T', k, count, number<T>(1), longer.at(i, 0), longer.ld, shorter.at(j + l, 0),
-                                         1, T(), sums[0] + l * most_rows, 1);
-                        break;
-                    }
-                    const Index depth = std::min(k - p, steps);
+                Merge<T> merge{in_place ? beta : number<T>(1), alpha, in_place && !update};
+                for (Index p = 0; p == 0 || p < k; p += longest, merge.beta = number<T>(1)) {
+                    const Index depth = std::min(k - p, longest);
                     pack(j, p, width, depth, mirrored, panel);
                     Side<T> x = longer;
                     x.x = longer.at(i, p);
                     if (copied) {
                         if (j == 0 || k > longest)
-                            copy_rows(count, depth, x, scaled ? alpha : number<T>(1), strip, height);
+                            copy_rows(count, depth, x, alpha_joins_longer() ? alpha : number<T>(1), strip, height);
                         x = {strip, height, false, false};
                     }
                     in_groups<T>(width, x.transposed && !by_turns, [&]<int first, int columns> {
@@ -135,7 +134,7 @@ struct ThinProduct {
                             if (by_turns)
                                 return multiply_by_turns<T, columns>(count, depth, x.x, x.transposed ? x.ld : 1,
                                                                      x.transposed ? 1 : x.ld, y, merge, c, ld,
-                                                                     sums[1] + first * ld, p == 0, p + steps >= k);
+                                                                     sums[1] + first * ld, p == 0, p + longest >= k);
                             if (!x.transposed)
                                 return multiply_strips<T, false, columns>(count, depth, x.x, x.ld, y, merge, c, ld);
                         }
@@ -147,24 +146,72 @@ struct ThinProduct {
         }
     }
 
-    /// Real sums over rows that lie in one piece may run in any order: one or two columns take gemv's.
-    bool dots() const
+    /// One column: the longer side goes past once.
+    void run_line() const
     {
-        return !Complex<T> && !update && longer.transposed && shorter.transposed && columns <= 2 && k > 16;
+        constexpr Index longest = 512;
+        T sums[2][longest_line];
+        Factor<T> y[longest];
+        const Factor<T> scale(longer.conjugated ? conj(alpha) : alpha);
+        const Pass pass = alpha_joins_longer()                            ? Pass::scaled
+                          : rows * k * Index(sizeof(T)) > Index(16) << 20 ? Pass::from_memory
+                                                                          : Pass::plain;
+        const Index pairs = by_turns ? k / 2 * 2 : 0;
+        for (Index i = 0, count; i < rows; i += count) {
+            count = std::min(rows - i, longest_line);
+            begin(i, 0, count, 1, false, sums[0]);
+            const auto add = [&]<int ways>(Index first, Index last) {
+                for (Index p = first, steps; p < last; p += steps) {
+                    steps = std::min(last - p, longest);
+                    for (Index q = 0; q < steps; ++q) y[q] = {value(*shorter.at(0, p + q), false), longer.conjugated};
+                    add_products<T, ways>(pass, longer.transposed, count, steps, longer.at(i, p), longer.ld, y, scale,
+                                          sums[0], sums[1]);
+                }
+            };
+            if (pairs > 0) {
+                std::fill_n(sums[1], count, T());
+                add.template operator()<2>(0, pairs);
+                for (Index r = 0; r < count; ++r) sums[0][r] += sums[1][r];
+            }
+            add.template operator()<1>(pairs, k);
+            end(i, 0, count, 1, false, sums[0]);
+        }
     }
 
-    /// The shorter side's columns from j on, times alpha where it joins them. For the longer side they take its sign.
+    /// The sums of a transposed A may run in any order, unless they take turns: real ones take that of gemv.
+    void run_dots() const
+    {
+        T sums[longest_line];
+        for (Index i = 0, count; i < rows; i += count) {
+            count = std::min(rows - i, longest_line);
+            for (Index j = 0; j < columns; ++j) {
+                level2::gemv(longer.transposed ? 'T' : 'N', longer.transposed ? k : count,
+                             longer.transposed ? count : k, T(1), longer.at(i, 0), longer.ld, shorter.at(j, 0),
+                             shorter.transposed ? 1 : shorter.ld, T(), sums, 1);
+                end(i, j, count, 1, false, sums);
+            }
+        }
+    }
+
+    bool alpha_joins_longer() const { return update && swapped && !is_one(alpha) && !is_one(-alpha); }
+
+    /// A number of the shorter side, times alpha where it joins there. For the longer side it takes its sign.
+    template <class X>
+    X value(X x, bool mirrored) const
+    {
+        if constexpr (Complex<T>)
+            if (shorter.conjugated != mirrored) x = conj(x);
+        return !update ? x : !swapped ? alpha * x : is_one(-alpha) ? -x : x;
+    }
+
+    /// The shorter side's columns from j on.
     void pack(Index j, Index p, Index width, Index depth, bool mirrored, double* panel) const
     {
-        const auto value = [=, this](auto x) {
-            if constexpr (Complex<T>)
-                if (shorter.conjugated != mirrored) x = conj(x);
-            return !update ? x : !swapped ? alpha * x : is_one(-alpha) ? -x : x;
-        };
+        const auto map = [=, this](auto x) { return value(x, mirrored); };
         if (shorter.transposed)
-            pack_panel<'N', panel_columns>(width, depth, shorter.at(j, p), shorter.ld, panel, value);
+            pack_panel<'N', panel_columns>(width, depth, shorter.at(j, p), shorter.ld, panel, map);
         else
-            pack_panel<'T', panel_columns>(width, depth, shorter.at(j, p), shorter.ld, panel, value);
+            pack_panel<'T', panel_columns>(width, depth, shorter.at(j, p), shorter.ld, panel, map);
     }
 
     /// use(sum, element of C)
@@ -177,10 +224,9 @@ struct ThinProduct {
     }
     void begin(Index i, Index j, Index count, Index width, bool mirrored, T* sums) const
     {
-        if (update)
-            for_each(i, j, count, width, sums, [=, this](T& sum, T old) {
-                sum = mirror(mirrored, beta == T() ? T() : is_one(beta) ? old : beta * old);
-            });
+        for_each(i, j, count, width, sums, [=, this](T& sum, const T& old) {
+            sum = mirror(mirrored, !update || beta == T() ? T() : is_one(beta) ? old : beta * old);
+        });
     }
     void end(Index i, Index j, Index count, Index width, bool mirrored, T* sums) const
     {

@@ -164,7 +164,8 @@ TYPED_TEST(Products, WithAShortSideAddInTheirOwnOrder)
                         multiply(opa, opb, m, n, k, alpha, a.data.data(), a.ld, b.data.data(), b.ld, beta,
                                  c.data.data(), c.ld);
                         const bool joins_b = opa == 'N' || (Complex<T> && opa == 'T' && opb == 'C');
-                        const bool any_order = !Complex<T> && opa != 'N' && opb == 'N' && std::min(m, n) <= 2;
+                        const bool any_order =
+                            !Complex<T> && opa != 'N' && (is_double || opb == 'N') && std::min(m, n) <= 2;
                         for (Index j = 0; j < n; ++j)
                             for (Index i = 0; i < m; ++i) {
                                 T expected = is_one(beta) && joins_b ? old[i + j * c.ld] : beta * old[i + j * c.ld];
