@@ -22,7 +22,7 @@ bool read_entry(void* module, const char* name, Routine& routine)
 }
 
 /// Large blocks ask for large pages. Page by page, the first touch takes most of a long transform's time: 36 million
-/// points are 3 times as fast.
+/// points are 2.6 times as fast.
 void* allocate(std::size_t bytes)
 {
     constexpr std::uintptr_t large = 8 << 20, page = 4096;
