@@ -28,7 +28,7 @@ extern "C" {
     void zyn_lapack_ps_##p##dttrsb(const char* trans, const int64_t* n, const int64_t* nrhs, const zyn_##p* dl,       \
                                    const zyn_##p* d, const zyn_##p* du, zyn_##p* b, const int64_t* ldb,               \
                                    int64_t* info);                                                                    \
-    /* Factorizes and solves A X = B */                                                                               \
+    /* Factorizes and solves A X = B. Where a pivot fails, a single right-hand side is lost */                        \
     void zyn_lapack_ps_##p##dtsvb(const int64_t* n, const int64_t* nrhs, zyn_##p* dl, zyn_##p* d, const zyn_##p* du,  \
                                   zyn_##p* b, const int64_t* ldb, int64_t* info);                                     \
     /* Solves op(A) X = B with pivoted factors: dl the multipliers, d, du and du2 the diagonals of U, ipiv[i] = i + 1 \

@@ -126,18 +126,29 @@ TYPED_TEST(Tridiagonal, FromBothEnds)
 TYPED_TEST(Tridiagonal, FailingPivotsAreNamedInTheOrderOfBothEnds)
 {
     using T = TypeParam;
-    const int64_t n = 6, one = 1;
+    const int64_t n = 6;
     for (const auto& [zeros, expected] : vector<std::pair<vector<int64_t>, int64_t>>{
              {{1}, 1}, {{6}, 6}, {{1, 6}, 1}, {{2, 6}, 6}, {{2, 5}, 2}, {{3, 4}, 3}, {{4}, 4}}) {
         Dominant<T> a(n);
         a.dl.assign(n, T());
         for (const int64_t row : zeros) a.d[row - 1] = row == 4 ? nan<T>() : -T();
-        Columns<T> b(n, 1);
+        Columns<T> b(n, 2);
         int64_t info = -1;
-        Solvers<T>::drive(&n, &one, a.dl.data(), a.d.data(), a.du.data(), b.b.data(), &b.ld, &info);
+        Solvers<T>::drive(&n, &b.count, a.dl.data(), a.d.data(), a.du.data(), b.b.data(), &b.ld, &info);
         EXPECT_EQ(info, expected);
-        EXPECT_EQ(b.error(Columns<T>(n, 1)), 0) << "without a solution the right-hand side stays";
+        EXPECT_EQ(b.error(Columns<T>(n, 2)), 0) << "without a solution several right-hand sides stay";
     }
+}
+
+TEST(Tridiagonal, OneRightHandSideGoesWithTheEliminationUntilItFails)
+{
+    const int64_t n = 3, one = 1;
+    double dl[] = {1, 1}, d[] = {2, 1, 0}, b[] = {4, 5, 6};
+    const double du[] = {1, 1};
+    int64_t info = -1;
+    zyn_lapack_ps_ddtsvb(&n, &one, dl, d, du, b, &n, &info);
+    EXPECT_EQ(info, 3);
+    EXPECT_TRUE(b[0] == 4 && b[1] == 5 - 4 * 0.5 && b[2] == 6);
 }
 
 TEST(Tridiagonal, ReciprocalsOfExtremePivots)
