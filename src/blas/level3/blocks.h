@@ -116,5 +116,5 @@ void in_blocks(const TriangularTask<T>& task, const Level* level, const Level* e
         if (*m < 1 || *n < 1) return;                                                                               \
         if (*alpha == zyn_##p()) return scale(*m, *n, zyn_##p(), b, *ldb);                                          \
         work(TriangularTask<zyn_##p>{letter(side) == 'L', letter(uplo) == 'U', operation<zyn_##p>(transa),          \
-                                     letter(diag) == 'U', *m, *n, *alpha, a, *lda, b, *ldb});                       \
+                                     letter(diag) != 'N', *m, *n, *alpha, a, *lda, b, *ldb});                       \
     }

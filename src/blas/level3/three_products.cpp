@@ -53,13 +53,13 @@ void multiply_in_three(char opa, char opb, Index m, Index n, Index k, T alpha, c
                        Index ldb, T beta, T* c, Index ldc)
 {
     using R = Real<T>;
-    const auto split_a = split_for<T>(opa), split_b = split_for<T>(opb);
-    if (!split_a || !split_b) return;
     if (k == 0 || alpha == T()) return scale(m, n, beta, c, ldc);
+    const bool small = m <= 8 || n <= 8 || k <= 8;
+    const auto split_a = split_for<T>(opa), split_b = split_for<T>(opb);
+    if (!small && (!split_a || !split_b)) return;
 
     constexpr Index longest = 1000, deepest = 128;
     const Index height = std::min(m, longest), width = std::min(n, longest), depth = std::min(k, deepest);
-    const bool small = m <= 8 || n <= 8 || k <= 8;
     const WorkBuffer buffer(small ? 0 : 3 * (height * depth + depth * width + height * width) * sizeof(R));
     if (small || zyn_serv_check_ptr(buffer.get(), "xgemm3m") != 0)
         return multiply(opa, opb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);

@@ -84,6 +84,20 @@ TYPED_TEST(ComplexProducts, ReadOnlyTheSizesWhenEmpty)
     }
 }
 
+/// An unknown letter ends the call where the parts are split, and only there.
+TYPED_TEST(ComplexProducts, ScaleWhateverTheLetters)
+{
+    using T = TypeParam;
+    const T zero{}, one = {1, 0}, two = {2, 0};
+    const auto multiply = [&](Index size, T alpha) {
+        Matrix<T> c(size, size, [&](Index, Index) { return one; });
+        in_three(T())("x", "N", &size, &size, &size, &alpha, c, &c.ld, c, &c.ld, &two, c, &c.ld);
+        return c(0, 0);
+    };
+    EXPECT_EQ(multiply(9, zero), two);
+    EXPECT_EQ(multiply(9, one), one);
+}
+
 TEST(ComplexParts, SplitAndJoin)
 {
     // A conjugated +0 stays +0, where a change of sign would make -0.

@@ -96,6 +96,21 @@ TYPED_TEST(Triangular, ZeroClearsAndNothingIsNothing)
         }
 }
 
+TYPED_TEST(Triangular, UnknownLettersMeanRightLowerTransposedAndOnes)
+{
+    using T = TypeParam;
+    const T two = number<T>(2);
+    const Index order = 2;
+    for (const auto routine : {solve(T()), multiply(T())}) {
+        auto a = triangle<T>(order, 'L', 'U', [](Index, Index) { return number<T>(3); });
+        const auto value = [](Index i, Index j) { return number<T>(i, j); };
+        Matrix<T> known(order, order, value), unknown(order, order, value);
+        routine("R", "L", "T", "U", &order, &order, &two, a, &a.ld, known, &known.ld);
+        routine("x", "x", "x", "x", &order, &order, &two, a, &a.ld, unknown, &unknown.ld);
+        expect_equal(unknown, [&](Index i, Index j) { return known(i, j); });
+    }
+}
+
 /// The sum that a text spells, from left to right, say "b-(4+15)-1": b is the element of B that the unknown replaces, a
 /// number the term of that unknown.
 template <class T, class Term>
