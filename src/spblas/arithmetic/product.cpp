@@ -47,6 +47,25 @@ Index add_up(const Operand<T, Int>& a, const Operand<T, Int>& b, Index i, DenseR
     return count;
 }
 
+/// Writes as much of row i as there is room for, in the order in which it is met, with the sums as they stand when the
+/// first column comes that finds no room.
+template <class Rule, class T, class Int>
+void write_what_fits(const Operand<T, Int>& a, const Operand<T, Int>& b, Index i, DenseRow<T, Int>& row, Index room,
+                     T* c, Int* jc)
+{
+    constexpr Index again = -2;  // stands for no row
+    Index count = 0;
+    for_products(a, b, i, [&](Index p, Index q) {
+        const Int column = b.columns[q];
+        if (count <= room) row.list(column, again, count);
+        if (count <= room) row.sums[column] = Rule::add(row.sums[column], a.values[p], b.values[q]);
+    });
+    for (Index k = 0; k < room; ++k) {
+        jc[k] = row.columns[k];
+        c[k] = row.sums[row.columns[k]];
+    }
+}
+
 template <class T, class Int>
 void multiply(const Int* first, const Int* last, const Int* m, Index n, Index request, const T* a, const Int* ja,
               const Int* ia, const T* b, const Int* jb, const Int* ib, T* c, Int* jc, Int* ic, const Int* nzmax,
@@ -67,11 +86,9 @@ void multiply(const Int* first, const Int* last, const Int* m, Index n, Index re
         }
         const Index count = add_up<PartByPart>(left, right, i, row);
         Index next = ic[i] - Index(1);
-        if (all && next + count > *nzmax) {  // what fits stays in the order in which it was met
-            for (Index k = 0; next < *nzmax; ++k, ++next) {
-                jc[next] = row.columns[k];
-                c[next] = row.sums[row.columns[k]];
-            }
+        if (const Index room = all ? std::max<Index>(*nzmax - next, 0) : count; count > room) {
+            row.take(count, [](Int, T) {});
+            write_what_fits<PartByPart>(left, right, i, row, room, c + next, jc + next);
             *info = static_cast<Int>(i + 1);
             return;
         }

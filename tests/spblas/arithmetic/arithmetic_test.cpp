@@ -273,6 +273,18 @@ TEST(SparseArithmetic, OrderOfComplexAdditions)
     EXPECT_EQ(c.re, 0);
 }
 
+TEST(SparseArithmetic, ProductsAfterTheRoomHasEndedDontCount)
+{
+    // Row 1 meets columns 1, 2 and 1 again, with room for the first one.
+    const double a[] = {1, 1, 1}, b[] = {3, 5, 7};
+    const std::int64_t zero = 0, one = 1, two = 2, ja[] = {1, 2, 3}, ia[] = {1, 4}, jb[] = {1, 2, 1},
+                       ib[] = {1, 2, 3, 4};
+    double c;
+    std::int64_t jc, ic[2], info;
+    zyn_spblas_dmcsr_notr(&one, &one, &one, &two, &zero, a, ja, ia, b, jb, ib, &c, &jc, ic, &one, &info);
+    EXPECT_TRUE(info == 1 && jc == 1 && c == 3);
+}
+
 TEST(SparseArithmetic, WithoutMemory)
 {
     double a = 1, c = 7;
