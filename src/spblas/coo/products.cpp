@@ -38,7 +38,8 @@ FLATTEN void for_runs(Range entries, One, Run run, Dense<false, const T> x, Dens
 }
 
 /// Neighbouring entries of one row keep its sum in a register: with entries in row order that takes 5.8 instead of 15
-/// ms for ten million, and less time also where they are shuffled.
+/// ms for ten million, and less time also where they are shuffled. Entries that don't count are passed over: x and y
+/// may lack their rows.
 template <bool general, bool row_major, class Span, class T, class Int>
 void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Span columns, Dense<row_major, const T> x,
                  Dense<row_major, T> y)
@@ -46,12 +47,15 @@ void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Span columns, 
     const Triangle triangle = k.stored();
     const Mirror mirror = k.mirror();
     const bool conjugate = k.conjugate(), diagonal = !k.unit() && k.kind != 'a';
+    const auto counts = [&](Index i, Index j) {
+        return general || (i == j ? diagonal : k.kind != 'd' && triangle.depth(i, j) > 0);
+    };
     const auto run = [&](Index e, auto x, auto y) {
-        const Index i = a.row(e);
+        Index i, j;
+        while (!counts(i = a.row(e), j = a.column(e)))
+            if (++e == entries.end) return e;
         auto sum = y[i];
         do {
-            const Index j = a.column(e);
-            if (!general && (i == j ? !diagonal : k.kind == 'd' || triangle.depth(i, j) < 0)) continue;
             const T value = conjugate ? conj(a.values[e]) : a.values[e], scaled = value * alpha;
             sum = sum + scaled * x[j];
             if (general || mirror == Mirror::none || i == j) continue;
@@ -59,7 +63,7 @@ void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Span columns, 
                 y.subtract(j, scaled * x[i]);
             else
                 y.add(j, (mirror == Mirror::conjugate ? conj(value) * alpha : scaled) * x[i]);
-        } while (++e < entries.end && a.row(e) == i);
+        } while (++e < entries.end && a.row(e) == i && counts(i, j = a.column(e)));
         y.set(i, sum);
         return e;
     };

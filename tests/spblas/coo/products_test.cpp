@@ -119,4 +119,19 @@ TEST(CooProducts, EntriesAddOneByOneInTheirOrder)
     EXPECT_EQ(y[2], 0.0030000000000000005);
 }
 
+TEST(CooProducts, EntriesThatDontCountMayNameAnyRow)
+{
+    constexpr std::int64_t far = 1LL << 40;
+    const double val[] = {9, 5, 9}, one = 1, x[] = {2};
+    const std::int64_t rows[] = {-far, 1, -far}, columns[] = {far, 1, far}, first = 1, three = 3;
+    std::vector<double> y(4);
+    zyn_spblas_dcoo1ntlnf__mvout_par(nullptr, nullptr, nullptr, nullptr, &one, val, rows, columns, &three, x, &y[0]);
+    zyn_spblas_dcoo1nd_nf__mvout_seq(nullptr, nullptr, &one, val, rows, columns, &three, x, &y[1]);
+    zyn_spblas_dcoo1nslnf__mmout_par(&first, &first, nullptr, nullptr, &one, val, rows, columns, &three, x, &first,
+                                     &y[2], &first);
+    zyn_spblas_dcoo1nal_f__mmout_par(&first, &first, nullptr, nullptr, &one, val, rows, columns, &three, x, &first,
+                                     &y[3], &first);
+    EXPECT_EQ(y, (std::vector<double>{10, 10, 10, 0}));
+}
+
 }  // namespace
