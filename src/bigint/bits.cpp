@@ -78,7 +78,7 @@ ZYN_EXPORT void zyn_gmp___gmpz_xor(BigInteger* r, const BigInteger* a, const Big
 ZYN_EXPORT void zyn_gmp___gmpz_com(BigInteger* r, const BigInteger* a)
 {
     add(*r, -Number(*a), -1);
-    if (r->size == 0) std::fill_n(r->limbs, r->alloc, 0);  // callers find zeros in all limbs
+    if (r->size == 0) clear_unused(*r);
 }
 
 ZYN_EXPORT void zyn_gmp___gmpz_setbit(BigInteger* r, std::uint32_t bit) { change_bit(r, bit, true); }

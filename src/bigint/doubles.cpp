@@ -18,8 +18,8 @@ struct Whole {
     explicit Whole(double d) : negative(d < 0)
     {
         int exponent;
-        const auto leading =
-            static_cast<Limb>(std::ldexp(std::frexp(std::fabs(d), &exponent), 64));  // d = it 2^(e - 64)
+        // |d| = leading 2^(exponent - 64)
+        const auto leading = static_cast<Limb>(std::ldexp(std::frexp(std::fabs(d), &exponent), 64));
         if (exponent <= 0) return;
         const int end = exponent / 64, shift = exponent % 64;
         limbs[end] = bits_between(0, leading, shift);

@@ -62,7 +62,7 @@ void apply(const Steps& s, Integer& a, Integer& b)
     new_b.finish(n, false);
 }
 
-/// What happens on the way; a visitor hides what it wants to know.
+/// Hears what happens on the way. Those derived from it replace what they want to know.
 struct Visitor {
     void step(Limb) {}              // the low limb of every quotient in turn
     void apply(const auto&) {}      // many steps are done, as Steps or a Matrix,
@@ -107,46 +107,60 @@ inline void Cofactors::apply(const Matrix& m)
     odd ^= m.of_a.odd;
 }
 
+/// The steps that the leading digits of a and b tell
+template <class V>
+Steps leading_steps(const Integer& a, const Integer& b, Index least, V& visitor)
+{
+    const Index low = std::max<Index>(Number(a).bits() - leading_bits, 0);
+    const Index kept = low == 0 ? least : std::max<Index>(leading_bits / 2, least - low) + 1;
+    const auto leading = [=](const Integer& u) {
+        const Index i = low / 64;
+        const Wide upper = i + 1 < u.size ? u.limbs[i + 1] : 0;
+        return static_cast<Limb>((upper << 64 | (i < u.size ? u.limbs[i] : 0)) >> low % 64);
+    };
+    return steps_from(leading(a), leading(b), Limb(1) << kept, visitor);
+}
+
+template <class Each, class All>
+void reduce(Integer& a, Integer& b, Index least, Each& each, All& all);
+
+/// The steps that take so many bits off: twice as many leading bits tell them. False if there are none.
+template <class Each, class All>
+bool reduce_by_leading_half(Integer& a, Integer& b, Index taken, Index least, Each& each, All& all)
+{
+    const Index low = (Number(a).bits() - 2 * taken) / 64;
+    Integer x = a >> 64 * low, y = b >> 64 * low;
+    const Index kept = std::max(Number(x).bits() / 2, least - 64 * low) + 1;
+    Matrix m;
+    if (Number(y).bits() > kept) reduce(x, y, kept, each, m);
+    if (m.of_b.a == 0) return false;
+
+    const auto lower = [=](const Integer& u) { return Number(u.limbs, std::min<Index>(u.size, low), false); };
+    const Integer rest_a = m.of_a.a * lower(a) - m.of_b.a * lower(b);
+    const Integer rest_b = m.of_b.b * lower(b) - m.of_a.b * lower(a);
+    a = (x << 64 * low) + (m.of_a.odd ? -Number(rest_a) : Number(rest_a));
+    b = (y << 64 * low) + (m.of_a.odd ? -Number(rest_b) : Number(rest_b));
+    all.apply(m);
+    return true;
+}
+
 /// The steps from a >= b > 0 that leave b and a - b at 2^least or above; with least = 0 all but the last one, whose
 /// rest is 0. `each` hears of the single steps, `all` of many at once.
 template <class Each, class All>
 void reduce(Integer& a, Integer& b, Index least, Each& each, All& all)
 {
     for (;;) {
-        // Twice as many leading bits tell the steps that take `taken` bits off. From n bits to n / 2: a quarter, twice.
         const Index bits = Number(a).bits(), over = bits - least;
-        const Index taken = 5 * over > 2 * bits ? bits / 4 : over;
+        const Index taken = 5 * over > 2 * bits ? bits / 4 : over;  // from n bits to n / 2: a quarter, twice
         if (taken >= halve_steps_from) {
-            const Index low = (bits - 2 * taken) / 64;
-            const auto lower = [=](const Integer& u) { return Number(u.limbs, std::min<Index>(u.size, low), false); };
-            Integer x = a >> 64 * low, y = b >> 64 * low;
-            Matrix m;
-            const Index kept = std::max(Number(x).bits() / 2, least - 64 * low) + 1;
-            if (Number(y).bits() > kept) reduce(x, y, kept, each, m);
-            if (m.of_b.a != 0) {
-                const Integer rest_a = m.of_a.a * lower(a) - m.of_b.a * lower(b);
-                const Integer rest_b = m.of_b.b * lower(b) - m.of_a.b * lower(a);
-                a = (x << 64 * low) + (m.of_a.odd ? -Number(rest_a) : Number(rest_a));
-                b = (y << 64 * low) + (m.of_a.odd ? -Number(rest_b) : Number(rest_b));
-                all.apply(m);
-                continue;
-            }
-        } else {
-            const Index low = std::max<Index>(bits - leading_bits, 0);
-            const Index kept = low == 0 ? least : std::max<Index>(leading_bits / 2, least - low) + 1;
-            const auto leading = [=](const Integer& u) {
-                const Index i = low / 64;
-                const Wide upper = i + 1 < u.size ? u.limbs[i + 1] : 0;
-                return static_cast<Limb>((upper << 64 | (i < u.size ? u.limbs[i] : 0)) >> low % 64);
-            };
-            const Steps steps = steps_from(leading(a), leading(b), Limb(1) << kept, each);
-            if (steps.ab != 0) {
-                apply(steps, a, b);
-                all.apply(steps);
-                if (low == 0) return;
-                continue;
-            }
+            if (reduce_by_leading_half(a, b, taken, least, each, all)) continue;
+        } else if (const Steps steps = leading_steps(a, b, least, each); steps.ab != 0) {
+            apply(steps, a, b);
+            all.apply(steps);
+            if (bits <= leading_bits) return;  // all digits were leading ones
+            continue;
         }
+        // A quotient that the leading digits don't tell
         Integer quotient, rest;
         divide(&quotient, &rest, a, b);
         if (Number(rest).bits() <= least || Number(b - rest).bits() <= least) return;

@@ -8,7 +8,7 @@ namespace zyn::bigint {
 
 namespace {
 
-/// gcd(a, b), a >= b >= 0. cofactor b = gcd(a, b) modulo a.
+/// gcd(a, b), a >= b >= 0. cofactor · b = gcd(a, b) modulo a.
 Integer gcd(const Number& a, const Number& b, Integer& cofactor)
 {
     Cofactors cofactors(0, 1);
@@ -61,8 +61,9 @@ ZYN_EXPORT void zyn_gmp___gmpz_gcdext(BigInteger* g, BigInteger* s, BigInteger* 
 {
     const Number a(*x), b(*y);
     Integer divisor, of_a, of_b;
+    // Callers know one of the many pairs of cofactors. For single limbs it is the one that Euclid's algorithm leaves;
+    // for longer numbers ±1 and 0 where a divides b, otherwise the one with 0 <= s < |b| / g.
     if (a.size == 1 && b.size == 1) {
-        // The cofactors that Euclid's algorithm leaves
         const bool exchanged = a.limbs[0] < b.limbs[0];
         const Integer larger((exchanged ? b : a).magnitude()), smaller((exchanged ? a : b).magnitude());
         divisor = gcd(larger, smaller, of_b);
@@ -71,7 +72,6 @@ ZYN_EXPORT void zyn_gmp___gmpz_gcdext(BigInteger* g, BigInteger* s, BigInteger* 
         if (a.negative) of_a.size = -of_a.size;
         if (b.negative) of_b.size = -of_b.size;
     } else if (a.size > 0 || b.size > 0) {
-        // The one of a from 0 to |b| / gcd - 1
         divisor = b == 0 ? Integer(a.magnitude()) : gcd(b.magnitude(), modulo(a, b), of_a);
         if (divisor == a.magnitude()) {
             of_a = Integer(a.sign());

@@ -24,9 +24,9 @@ int symbol(Limb a, Limb b)
     return b != 1 ? 0 : minus ? -1 : 1;
 }
 
-/// Follows Euclid's algorithm from (x, y) to (y, r), x = qy + r, for the symbol that has an odd one of the two below
-/// the line: (x/y), or (y/x) where y is even. The three lowest bits are enough. At every step the symbol of the first
-/// two numbers is that of the present ones, or its opposite if `minus`.
+/// Follows Euclid's algorithm from (x, y) to (y, r), x = qy + r, for the symbol (y/x) of the first two numbers. That of
+/// the present ones is (x/y), or (y/x) where y is even; `minus` tells whether it is the opposite. The three lowest bits
+/// of the numbers are enough.
 class Signs : public Visitor {
 public:
     Signs(Limb x, Limb y) : minus(exchange_changes_sign(x, y)), x(x), y(y) {}

@@ -28,9 +28,9 @@ void* allocate(std::uint64_t bytes)
 
 namespace {
 
-// Below a default block p stand its size (p - 8) and, in the byte p - 9, how far that byte lies from the start of the
-// aligned block from which p was cut.
-constexpr std::uint64_t extra = 73;
+// A default block p begins 64 bytes into an aligned one. Below it stand its size (p - 8) and, in the byte p - 9, how
+// far that byte lies from the start.
+constexpr std::uint64_t head = 64;
 
 std::uint64_t stored_size(const void* block)
 {
@@ -55,11 +55,11 @@ using namespace zyn::bigint;
 
 ZYN_EXPORT void* zyn_gmp___gmp_default_allocate(std::uint64_t size)
 {
-    if (size + extra < size) return nullptr;
-    auto* start = static_cast<unsigned char*>(zyn_serv_zyn_malloc(size + extra, 32));
+    if (size + head < size) return nullptr;
+    auto* start = static_cast<unsigned char*>(zyn_serv_zyn_malloc(size + head, 32));
     if (!start) return nullptr;
-    unsigned char* block = start + 64 - reinterpret_cast<std::uintptr_t>(start) % 32;
-    block[-9] = static_cast<unsigned char>(block - 9 - start);
+    unsigned char* block = start + head;
+    block[-9] = head - 9;
     std::memcpy(block - 8, &size, sizeof size);
     return block;
 }

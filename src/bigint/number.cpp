@@ -45,7 +45,7 @@ void Result::finish(Index size, bool negative)
     record.alloc = static_cast<std::int32_t>(room);
 }
 
-void start(BigInteger& x, Index limbs)
+void init(BigInteger& x, Index limbs)
 {
     limbs = std::max<Index>(limbs, 8);
     x.limbs = allocate_limbs(limbs);

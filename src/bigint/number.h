@@ -59,7 +59,7 @@ private:
 };
 
 /// Initialises a record: 0, in a block of so many limbs, but at least 8.
-void start(BigInteger& x, Index limbs);
+void init(BigInteger& x, Index limbs);
 
 struct Room {
     Index limbs;
@@ -68,7 +68,7 @@ struct Room {
 /// A record that is initialised, and cleared at the end.
 class Integer : public BigInteger {
 public:
-    explicit Integer(Room room = {0}) { start(*this, room.limbs); }
+    explicit Integer(Room room = {0}) { init(*this, room.limbs); }
     explicit Integer(const Number& a);
     Integer(const Integer& a) : Integer(Number(a)) {}
     Integer(Integer&& a) noexcept : BigInteger(a) { a.limbs = nullptr; }
@@ -84,8 +84,10 @@ public:
 /// takes that one's place.
 void give(BigInteger* r, Integer value);
 
+/// Callers know some routines to leave zeros in the limbs above the value.
+void clear_unused(BigInteger& r);
+
 void set(BigInteger& r, const Number& a);
-void clear_unused(BigInteger& r);  // the limbs above the value
 void add(BigInteger& r, const Number& a, const Number& b);
 void multiply(BigInteger& r, const Number& a, const Number& b);
 void shift_left(BigInteger& r, const Number& a, Index bits);

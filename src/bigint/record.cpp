@@ -13,7 +13,7 @@ Index limbs_for(std::uint32_t bits) { return (Index(bits) + 63) / 64; }
 void move_to_block_of(BigInteger* x, Index limbs)
 {
     BigInteger moved;
-    start(moved, limbs);
+    init(moved, limbs);
     moved.size = x->size;
     std::copy_n(x->limbs, std::min(x->alloc, moved.alloc), moved.limbs);
     zyn_gmp___gmpz_clear(x);
@@ -22,11 +22,11 @@ void move_to_block_of(BigInteger* x, Index limbs)
 
 }  // namespace
 
-ZYN_EXPORT void zyn_gmp___gmpz_init(BigInteger* x) { start(*x, 0); }
-ZYN_EXPORT void zyn_gmp___gmpz_init2(BigInteger* x, std::uint32_t bits) { start(*x, limbs_for(bits)); }
+ZYN_EXPORT void zyn_gmp___gmpz_init(BigInteger* x) { init(*x, 0); }
+ZYN_EXPORT void zyn_gmp___gmpz_init2(BigInteger* x, std::uint32_t bits) { init(*x, limbs_for(bits)); }
 ZYN_EXPORT void zyn_gmp___gmpz_array_init(BigInteger* array, std::uint64_t count, std::uint32_t bits)
 {
-    for (std::uint64_t i = 0; i < count; ++i) start(array[i], limbs_for(bits));
+    for (std::uint64_t i = 0; i < count; ++i) init(array[i], limbs_for(bits));
 }
 ZYN_EXPORT void zyn_gmp___gmpz_clear(BigInteger* x) { memory_functions.free(x->limbs, x->alloc * sizeof(Limb)); }
 

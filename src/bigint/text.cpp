@@ -54,8 +54,8 @@ public:
     {
         Integer power(1);
         for (Index i = 0; i < short_limbs; ++i) multiply(power, power, base.power);
-        while (powers.push_back(std::move(power)), !enough(powers.back(), digits(count() - 1)))
-            power = powers.back() * powers.back();
+        powers.push_back(std::move(power));
+        while (!enough(powers.back(), digits(count() - 1))) powers.push_back(powers.back() * powers.back());
     }
     int count() const { return static_cast<int>(powers.size()); }
     const Integer& operator[](int i) const { return powers[i]; }

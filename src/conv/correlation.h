@@ -48,13 +48,18 @@ inline Index elements(const Lengths& length)
     return count;
 }
 
-/// Without gaps.
+/// The steps of an array without gaps. They may wrap for a shape that no memory holds.
+inline Lengths dense_steps(const Lengths& length)
+{
+    Lengths step = {1};
+    for (int d = 1; d < max_rank; ++d) __builtin_mul_overflow(step[d - 1], length[d - 1], &step[d]);
+    return step;
+}
+
 template <class T>
 View<T> dense(T* first, const Lengths& length)
 {
-    View<T> v = {first, length, {1}};
-    for (int d = 1; d < max_rank; ++d) v.step[d] = v.step[d - 1] * length[d - 1];
-    return v;
+    return {first, length, dense_steps(length)};
 }
 
 template <class In, class Out = In>

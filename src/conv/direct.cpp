@@ -5,8 +5,8 @@
 // The rows before these and then those after them make sums of their own, one for each index of the higher dimensions,
 // which are added one by one. So are all rows of what remains of four, and of groups that have no row in common.
 //
-// Neighbours along dimension 0 multiply the same elements of the shorter operand, each by its own element of the longer
-// one: they are the lanes of registers, and no sum is ever split.
+// Neighbours along dimension 0 multiply the same elements of the shorter operand, which stands still, by elements of
+// the longer one, which moves on with the outputs. They are the lanes of registers, and no sum is ever split.
 #include "base/inline.h"
 #include "base/lanes.h"
 #include "conv/correlation.h"
@@ -97,6 +97,7 @@ Range inner_outputs(const Correlation<In, Out>& c)
     return {first, most < 0 ? first : std::clamp(most / decimation + 1, first, n)};
 }
 
+/// Writes all outputs, row after row.
 template <class In, class Work, class Out>
 class PlainSums {
 public:
@@ -120,9 +121,9 @@ public:
 
 private:
     Correlation<In, Out> c;
-    bool x_moves;  // the operand that is longer in dimension 0
-    Range inner;   // outputs that use all of the shorter one
-    Index apart;   // the elements of the longer operand that neighbours begin with
+    bool x_moves;  // otherwise y does
+    Range inner;   // outputs that use all of the operand that stands still
+    Index apart;   // the steps between the elements of the other one that neighbours begin with
     Lengths k = {};
     // Of the present row of outputs: where x and y start, how far they go in higher dimensions, and the rows of x
     Index x_start, y_start;
@@ -132,7 +133,8 @@ private:
     Index lag(int d, Index k) const { return c.start[d] + k * c.decimation[d]; }
     Range overlap(int d, Index lag) const { return conv::overlap(c.x.length[d], c.y.length[d], lag); }
 
-    void write_row()
+    /// Finds out what the next row of outputs uses. Gives back where it begins.
+    Out* enter_row()
     {
         Out* z = c.z.first + k[1] * c.z.step[1];
         x_start = 0;
@@ -150,7 +152,12 @@ private:
         if (group + 3 >= c.z.length[1] || shared.count() <= 0) shared = {all.first, all.first};
         before = {all.first, shared.first};
         after = {shared.end, all.end};
+        return z;
+    }
 
+    void write_row()
+    {
+        Out* const z = enter_row();
         Index i = 0;
         while (i < inner.first) i += write_outputs<Single<Work, 1>>(z, i);
         if constexpr (std::is_same_v<In, Work>)
@@ -235,6 +242,8 @@ void write_groups(const Correlation<In, Out>& c)
     const Index decimation = c.decimation[0], apart = decimation * y.step[0];
     const auto add_products = [&](auto& sums, Range of_x, Index lag) ALWAYS_INLINE {
         const In *a = x.first + of_x.first * x.step[0], *b = y.first + (of_x.first + lag) * y.step[0];
+        // Unrolled, the loop is as fast wherever it lies between cache lines. Otherwise it may take 1.5 times as long.
+#pragma GCC unroll 2
         for (Index n = of_x.count(); n > 0; --n, a += x.step[0], b += y.step[0]) sums.add(convert<Work>(*a), b, apart);
     };
     const auto at = [&](Index lag) { return overlap(x.length[0], y.length[0], lag); };
@@ -298,12 +307,10 @@ void write_sums(const Correlation<In, Out>& c)
         const Index together = short_x ? 4 : 4 * groups_together<Work>;
         inner = inner_outputs(c);
         inner.first = std::min(n, (inner.first + 3) / 4 * 4);
-        // Outputs that use all of x share all of it: whatever the group, the sum is the same.
-        if (!short_x || inner.end < n)
-            inner.end = inner.first + std::max<Index>(inner.count(), 0) / together * together;
+        inner.end = inner.first + std::max<Index>(inner.count(), 0) / together * together;
     }
     write_groups<Work>(part(c, 0, inner.first));
-    if (short_x)
+    if (short_x)  // what such a group shares is all of x, and the whole sum
         PlainSums<In, Work, Out>(part(c, inner.first, inner.end)).write();
     else if constexpr (std::is_same_v<In, Work>)
         write_inner_groups<Work>(part(c, inner.first, inner.end));

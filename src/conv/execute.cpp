@@ -6,15 +6,7 @@ namespace zyn::conv {
 
 namespace {
 
-/// What a task and a call say together, with all that they leave out.
-struct Request {
-    bool convolution;
-    int dims;
-    const void *x, *y;
-    void* z;
-    Lengths xshape, yshape, zshape, xstride, ystride, zstride, start, decimation;
-};
-
+/// A number for each of the seven dimensions.
 Lengths widened(const std::int32_t* values, int dims, Index otherwise)
 {
     Lengths all;
@@ -23,61 +15,65 @@ Lengths widened(const std::int32_t* values, int dims, Index otherwise)
     return all;
 }
 
-Lengths strides(const std::int32_t* given, int dims, const Lengths& shape)
-{
-    if (given) return widened(given, dims, 0);
-    Lengths dense;
-    std::uint64_t step = 1;  // may wrap for a shape that will be refused
-    for (int d = 0; d < max_rank; ++d) {
-        dense[d] = static_cast<Index>(step);
-        step *= static_cast<std::uint64_t>(shape[d]);
+/// An array as callers describe it, with what they leave out. Data: void or const void.
+template <class Data>
+struct Array {
+    Data* lowest;
+    Lengths shape, stride;
+
+    Array(Data* lowest, const std::int32_t* shape, const std::int32_t* stride, int dims)
+        : lowest(lowest),
+          shape(widened(shape, dims, 1)),
+          stride(stride ? widened(stride, dims, 0) : dense_steps(this->shape))
+    {
     }
-    return dense;
-}
+    /// With a negative stride the lowest element is the last one.
+    template <class T>
+    View<T> as() const
+    {
+        View<T> v = {static_cast<T*>(lowest), shape, stride};
+        for (int d = 0; d < max_rank; ++d)
+            if (stride[d] < 0) v.first -= (shape[d] - 1) * stride[d];
+        return v;
+    }
+};
+
+struct Request {
+    bool convolution;
+    int dims;
+    Array<const void> x, y;
+    Array<void> z;
+    Lengths start, decimation;
+};
 
 /// The first fault that callers see. One dimension looks at each operand with its length, more look at the pointers
 /// first.
 std::int32_t fault(const Request& r)
 {
     const bool line = r.dims == 1;
-    if (!r.x) return ZYN_CONV_NULL_X;
-    if (line && r.xshape[0] < 1) return ZYN_CONV_BAD_X_SHAPE;
-    if (!r.y) return ZYN_CONV_NULL_Y;
-    if (line && r.yshape[0] < 1) return ZYN_CONV_BAD_Y_SHAPE;
-    if (!r.z) return ZYN_CONV_NULL_Z;
+    if (!r.x.lowest) return ZYN_CONV_NULL_X;
+    if (line && r.x.shape[0] < 1) return ZYN_CONV_BAD_X_SHAPE;
+    if (!r.y.lowest) return ZYN_CONV_NULL_Y;
+    if (line && r.y.shape[0] < 1) return ZYN_CONV_BAD_Y_SHAPE;
+    if (!r.z.lowest) return ZYN_CONV_NULL_Z;
     for (int d = 0; d < r.dims; ++d) {
-        if (r.xshape[d] < 1) return ZYN_CONV_BAD_X_SHAPE;
-        if (r.yshape[d] < 1) return ZYN_CONV_BAD_Y_SHAPE;
-        if (r.zshape[d] < 1) return ZYN_CONV_BAD_Z_SHAPE;
-        if (r.zstride[d] == 0) return ZYN_CONV_BAD_Z_STRIDE;
-        const Index first = r.convolution ? 0 : 1 - r.xshape[d];
-        const Index last = first + r.xshape[d] + r.yshape[d] - 2;
+        if (r.x.shape[d] < 1) return ZYN_CONV_BAD_X_SHAPE;
+        if (r.y.shape[d] < 1) return ZYN_CONV_BAD_Y_SHAPE;
+        if (r.z.shape[d] < 1) return ZYN_CONV_BAD_Z_SHAPE;
+        if (r.z.stride[d] == 0) return ZYN_CONV_BAD_Z_STRIDE;
+        const Index first = r.convolution ? 0 : 1 - r.x.shape[d];
+        const Index last = first + r.x.shape[d] + r.y.shape[d] - 2;
         if (r.start[d] < first || r.start[d] > last) return ZYN_CONV_BAD_START;
-        if (r.decimation[d] < 1 || r.start[d] + (r.zshape[d] - 1) * r.decimation[d] > last)
+        if (r.decimation[d] < 1 || r.start[d] + (r.z.shape[d] - 1) * r.decimation[d] > last)
             return ZYN_CONV_BAD_DECIMATION;
     }
     return ZYN_CONV_SUCCESS;
 }
 
-/// With a negative stride the pointer addresses the last element.
-template <class T>
-View<T> view(T* lowest, const Lengths& shape, const Lengths& stride)
-{
-    View<T> v = {lowest, shape, stride};
-    for (int d = 0; d < max_rank; ++d)
-        if (stride[d] < 0) v.first -= (shape[d] - 1) * stride[d];
-    return v;
-}
-
 template <class Work, class In>
 std::int32_t run(zyn_conv_task& t, const Request& r)
 {
-    Correlation<In> c = {r.dims,
-                         view(static_cast<const In*>(r.x), r.xshape, r.xstride),
-                         view(static_cast<const In*>(r.y), r.yshape, r.ystride),
-                         view(static_cast<In*>(r.z), r.zshape, r.zstride),
-                         r.start,
-                         r.decimation};
+    Correlation<In> c = {r.dims, r.x.as<const In>(), r.y.as<const In>(), r.z.as<In>(), r.start, r.decimation};
     if (r.convolution) {
         if (elements(c.x.length) > elements(c.y.length)) std::swap(c.x, c.y);
         c.x = c.x.backwards();
@@ -97,17 +93,15 @@ std::int32_t execute(zyn_conv_task& t, const void* x, const std::int32_t* xstrid
     if (t.dims == 1 && !single_data && single_work) return ZYN_CONV_BAD_PRECISIONS;
     if (!t.xshape || !t.yshape || !t.zshape) return ZYN_CONV_NULL_POINTER;
 
-    Request r = {t.job == ZYN_CONV_CONVOLUTION, t.dims, x, y, z, {}, {}, {}, {}, {}, {}, {}, {}};
-    r.xshape = widened(t.xshape, t.dims, 1);
-    r.yshape = widened(t.yshape, t.dims, 1);
-    r.zshape = widened(t.zshape, t.dims, 1);
-    r.xstride = strides(xstride, t.dims, r.xshape);
-    r.ystride = strides(ystride, t.dims, r.yshape);
-    r.zstride = strides(zstride, t.dims, r.zshape);
-    r.start = widened(t.start, t.dims, 0);
+    Request r = {.convolution = t.job == ZYN_CONV_CONVOLUTION,
+                 .dims = t.dims,
+                 .x = {x, t.xshape, xstride, t.dims},
+                 .y = {y, t.yshape, ystride, t.dims},
+                 .z = {z, t.zshape, zstride, t.dims},
+                 .start = widened(t.start, t.dims, 0),
+                 .decimation = widened(t.decimation, t.dims, 1)};
     if (!t.start && t.job == ZYN_CONV_CORRELATION)
-        for (int d = 0; d < t.dims; ++d) r.start[d] = 1 - r.xshape[d];
-    r.decimation = widened(t.decimation, t.dims, 1);
+        for (int d = 0; d < t.dims; ++d) r.start[d] = 1 - r.x.shape[d];
     if (const std::int32_t status = fault(r)) return status;
 
     if (!single_data) return complex ? run<zyn_z, zyn_z>(t, r) : run<double, double>(t, r);
@@ -124,7 +118,6 @@ ZYN_EXPORT int32_t zyn_conv_Exec(zyn_conv_task* task, const void* x, const int32
 {
     if (!task) return ZYN_CONV_NULL_POINTER;
     if (task->status != 0) return task->status;
-    task->check_done = 1;
     return task->status = zyn::conv::execute(*task, x, xstride, y, ystride, z, zstride);
 }
 

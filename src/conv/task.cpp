@@ -1,53 +1,41 @@
 // Tasks: made, changed, copied and deleted. Nothing is judged here: an execution looks at all of it.
 #include "conv/task.h"
 
-#include <algorithm>
+#include <new>
 
 #include "base/export.h"
 #include "dft/descriptor/descriptor.h"
 #include "zyn/serv.h"
 
-namespace zyn::conv {
-
 namespace {
 
-using Store = zyn_conv_task::Store;
-
-zyn_conv_task* allocate_task() { return static_cast<zyn_conv_task*>(zyn_serv_zyn_malloc(sizeof(zyn_conv_task), 1)); }
-
-/// Of a rank that no execution accepts, as much as there is room for.
-const std::int32_t* keep(Store& store, const std::int32_t* values, std::int32_t dims)
+/// Null without memory.
+zyn_conv_task* new_task(const zyn_conv_task& value)
 {
-    if (values == nullptr) return nullptr;
-    std::copy_n(values, std::clamp(dims, 0, max_rank), store.begin());
-    return store.data();
+    void* memory = zyn_serv_zyn_malloc(sizeof value, alignof(zyn_conv_task));
+    return memory ? new (memory) zyn_conv_task(value) : nullptr;
 }
 
 }  // namespace
-
-}  // namespace zyn::conv
-
-using namespace zyn::conv;
 
 ZYN_EXPORT int32_t zyn_conv_NewTaskX(zyn_conv_task** task, int32_t job, int32_t kept, int32_t mode, int32_t type,
                                      int32_t precision, int32_t dims, const int32_t* xshape, const int32_t* yshape,
                                      const int32_t* zshape, const void* x, const int32_t* xstride)
 {
     if (task == nullptr) return ZYN_CONV_NULL_POINTER;
-    zyn_conv_task* made = allocate_task();
+    zyn_conv_task* made = new_task({.job = job,
+                                    .kept = kept,
+                                    .mode = mode,
+                                    .type = type,
+                                    .external_precision = precision,
+                                    .internal_precision = precision,
+                                    .dims = dims,
+                                    .xshape = {xshape, dims},
+                                    .yshape = {yshape, dims},
+                                    .zshape = {zshape, dims},
+                                    .xstride = {xstride, dims},
+                                    .x = x});
     if (made == nullptr) return ZYN_CONV_NO_TASK_MEMORY;
-    *made = {};
-    made->job = job;
-    made->kept = kept;
-    made->mode = mode;
-    made->type = type;
-    made->external_precision = made->internal_precision = precision;
-    made->dims = dims;
-    made->xshape = keep(made->xshape_store, xshape, dims);
-    made->yshape = keep(made->yshape_store, yshape, dims);
-    made->zshape = keep(made->zshape_store, zshape, dims);
-    made->xstride = keep(made->xstride_store, xstride, dims);
-    made->x = x;
     *task = made;
     return ZYN_CONV_SUCCESS;
 }
@@ -63,7 +51,6 @@ ZYN_EXPORT int32_t zyn_conv_EditTask(zyn_conv_task* task, int32_t parameter, con
 {
     if (task == nullptr) return ZYN_CONV_NULL_POINTER;
     if (task->status != 0) return task->status;
-    task->check_done = 0;
     if (value == nullptr) return ZYN_CONV_NULL_POINTER;
     if (parameter < 1 || parameter > 19) return ZYN_CONV_NO_SUCH_PARAMETER;
     switch (parameter) {
@@ -74,10 +61,10 @@ ZYN_EXPORT int32_t zyn_conv_EditTask(zyn_conv_task* task, int32_t parameter, con
             task->kept_by_edit = *value;
             break;
         case ZYN_CONV_START:
-            task->start = keep(task->start_store, value, task->dims);
+            task->start = {value, task->dims};
             break;
         case ZYN_CONV_DECIMATION:
-            task->decimation = keep(task->decimation_store, value, task->dims);
+            task->decimation = {value, task->dims};
             break;
         case ZYN_CONV_ARITHMETIC:
             task->internal_precision = *value;
@@ -92,16 +79,9 @@ ZYN_EXPORT int32_t zyn_conv_CopyTask(zyn_conv_task** copy, const zyn_conv_task* 
 {
     if (copy == nullptr || source == nullptr) return ZYN_CONV_NULL_POINTER;
     if (source->status != 0) return source->status;
-    zyn_conv_task* made = allocate_task();
+    zyn_conv_task* made = new_task(*source);
     if (made == nullptr) return ZYN_CONV_NO_TASK_MEMORY;
-    *made = *source;
     made->transform = nullptr;
-    made->start = keep(made->start_store, source->start, source->dims);
-    made->decimation = keep(made->decimation_store, source->decimation, source->dims);
-    made->xshape = keep(made->xshape_store, source->xshape, source->dims);
-    made->yshape = keep(made->yshape_store, source->yshape, source->dims);
-    made->zshape = keep(made->zshape_store, source->zshape, source->dims);
-    made->xstride = keep(made->xstride_store, source->xstride, source->dims);
     if (made->inner != nullptr &&
         (made->inner_copy == nullptr || made->inner_copy(made, &made->inner, source->inner) != 0)) {
         zyn_serv_zyn_free(made);

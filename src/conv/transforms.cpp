@@ -139,7 +139,7 @@ std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& 
     for (int d = 0; d < max_rank; ++d) whole[d] = c.x.length[d] + c.y.length[d] - 1;
     const Index length = elements(whole);
     if (length == too_many) return ZYN_CONV_NO_MEMORY;
-    const Lengths step = dense<In>(nullptr, whole).step;
+    const Lengths step = dense_steps(whole);
     const auto line_length = [&](const Lengths& of) {
         Index n = 1;
         for (int d = 0; d < max_rank; ++d) n += (of[d] - 1) * step[d];

@@ -1,6 +1,7 @@
 // Aligned blocks. The 8 bytes below a block hold the address that the allocator gave for it.
 #include "serv/aligned.h"
 
+#include <bit>
 #include <cstring>
 
 #include "base/export.h"
@@ -13,13 +14,14 @@ namespace {
 
 void*& raw_address(void* block) { return static_cast<void**>(block)[-1]; }
 
-/// Takes size + extra bytes and puts the block at (raw + lift), rounded down to the alignment (0: as it is).
-void* allocate(std::uint64_t size, std::uint64_t extra, std::uint64_t lift, std::uint64_t alignment)
+/// The alignment is a power of two from 8 on, or 0 for none.
+void* allocate(std::uint64_t size, std::uint64_t alignment)
 {
+    const std::uint64_t extra = alignment + 8;
     if (size == 0 || size + extra < size) return nullptr;
     void* raw = allocator().malloc(size + extra);
     if (!raw) return nullptr;
-    auto address = reinterpret_cast<std::uintptr_t>(raw) + lift;
+    auto address = reinterpret_cast<std::uintptr_t>(raw) + extra;
     if (alignment) address &= -alignment;
     void* block = reinterpret_cast<void*>(address);
     raw_address(block) = raw;
@@ -28,7 +30,7 @@ void* allocate(std::uint64_t size, std::uint64_t extra, std::uint64_t lift, std:
 
 }  // namespace
 
-void* serv_aligned_malloc32(std::int64_t size) { return size < 1 ? nullptr : allocate(size, 40, 39, 32); }
+void* serv_aligned_malloc32(std::int64_t size) { return size < 1 ? nullptr : allocate(size, 32); }
 void serv_aligned_free32(void* block) { zyn_serv_zyn_free(block); }
 
 }  // namespace zyn
@@ -37,12 +39,8 @@ using namespace zyn;
 
 ZYN_EXPORT void* zyn_serv_zyn_malloc(std::uint64_t size, std::int32_t alignment)
 {
-    std::uint64_t step = static_cast<std::uint32_t>(alignment);
-    if (step < 8)
-        step = 0;
-    else if (step & (step - 1))
-        step = 64;
-    return allocate(size, step + 8, step + 8, step);
+    const auto asked = static_cast<std::uint32_t>(alignment);
+    return allocate(size, asked < 8 ? 0 : std::has_single_bit(asked) ? asked : 64);
 }
 
 ZYN_EXPORT void* zyn_serv_zyn_calloc(std::uint64_t count, std::uint64_t size, std::int32_t alignment)
@@ -56,7 +54,7 @@ ZYN_EXPORT void* zyn_serv_zyn_calloc(std::uint64_t count, std::uint64_t size, st
 
 ZYN_EXPORT void* zyn_serv_zyn_realloc(void* block, std::uint64_t size)
 {
-    if (!block) return allocate(size, 72, 72, 64);
+    if (!block) return allocate(size, 64);
     void* raw = raw_address(block);
     if (!raw) return nullptr;
     // The block keeps its distance from the allocator's address, so that its bytes stay where they are.

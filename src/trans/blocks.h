@@ -148,12 +148,15 @@ void for_each_square(Index rows, Index columns, Step step, Along along, Others..
 {
     using T = std::remove_cvref_t<decltype(along(0, 0))>;
     constexpr Index line = 64 / sizeof(T), order = Square<T>::order, side = line / order, wide = 512;
-    // Within the caches, asking early for the next line of each row, or starting with torn ones, costs more than it
-    // saves.
+    // Large matrices go from line to line: the first blocks begin before them where their first lines are torn, and the
+    // next line of each row is asked for early. Within the caches either costs more than it saves.
     const bool large = rows * along.row * Index(sizeof(T)) >= 1 << 20;
-    Index above = 0;
-    if (large) ((above = Others::across ? others.place_in_line() : above), ...);
-    for (Index j0 = large ? -along.place_in_line() : 0; j0 < columns; j0 += wide)
+    Index left = 0, above = 0;
+    if (large) {
+        left = along.place_in_line();
+        ((above = Others::across ? others.place_in_line() : above), ...);
+    }
+    for (Index j0 = -left; j0 < columns; j0 += wide)
         for (Index i = -above; i < rows; i += line)
             for (Index j = j0; j < std::min(j0 + wide, columns); j += line)
                 if (i >= 0 && j >= 0 && i + line <= rows && j + line <= columns) {

@@ -34,10 +34,9 @@ template <bool conjugated, class T>
 void exchange_pairs(Index rows, Index columns, T alpha, T* ab, Index ld)
 {
     const Index square = std::min(rows, columns);
+    // In strips of 64 rows. The first one ends where the others begin with a cache line.
     constexpr Index height = 64;
-    const Index place = rows_of(ab, ld).place_in_line();
-    for (Index top = 0, next; top < square; top = next) {
-        next = std::min((top + place) / height * height + height - place, square);
+    for (Index top = 0, next = height - rows_of(ab, ld).place_in_line(); top < square; top = next, next += height) {
         const auto right = rows_of(ab + top, ld);
         const auto below = rows_of(ab + top * ld, ld).transposed();
         const auto exchange = [=](auto at) ALWAYS_INLINE {
@@ -45,8 +44,9 @@ void exchange_pairs(Index rows, Index columns, T alpha, T* ab, Index ld)
             at.put(below, scaled<conjugated>(alpha, y));
             at.put(right, scaled<conjugated>(alpha, x));
         };
-        const Index here = next - top;
+        const Index here = std::min(next, square) - top;
         for_each_square<SquareAt<>, true>(top, here, exchange, right, below);
+        // What the strip has on both sides of the diagonal
         for (Index i = 0, end; i < here; i = end) {
             end = std::min(i + Square<T>::order, here);
             for_each_within<T>(top + i, 0, top + end, i, exchange);

@@ -35,13 +35,16 @@ template <bool conjugated, class T>
 ALWAYS_INLINE inline Square<T> scaled(T scale, Square<T> x)
 {
     using V = Lanes<Real<T>>;
-    V zeros = fill(-Real<T>());  // 0 - im, and re + -0 as it is
+    V zeros = fill(-Real<T>());  // (0, -0, …)
     for (int k = 0; k < lanes<Real<T>>; k += 2) zeros[k] = 0;
 #pragma GCC unroll 4
     for (V& row : x.row)
         if constexpr (Complex<T>) {
             V crossed = swap_parts(row);
-            if constexpr (conjugated) row = swap_parts(crossed = subtract_add(zeros, crossed));
+            if constexpr (conjugated) {
+                crossed = subtract_add(zeros, crossed);  // (0 - im, -0 + re, …)
+                row = swap_parts(crossed);
+            }
             row = subtract_add(fill(scale.re) * row, fill(scale.im) * crossed);
         } else {
             row *= fill(scale);

@@ -58,6 +58,7 @@ struct Matrix {
     T operator()(int64_t i, int64_t j) const { return memory[place(i, j)]; }
 };
 
+char lower_case(char letter) { return static_cast<char>(letter + 32); }
 bool transposes(char op) { return op == 'T' || op == 'C'; }
 
 template <class T>
@@ -86,17 +87,16 @@ TYPED_TEST(Transposition, CopiesWithEveryOperationOrderAndStride)
                     const Matrix<T> a(order, rows, columns, 2, stride);
                     const int64_t m = transposes(op) ? columns : rows, n = transposes(op) ? rows : columns;
                     Matrix<T> b(order, m, n, 1, stride);
-                    const char lower[] = {char(order + 32), char(op + 32)};
                     if (stride == 1)
                         Routines<T>::copy(order, op, rows, columns, alpha, a.memory.data(), a.ld, b.memory.data(),
                                           b.ld);
                     else
-                        Routines<T>::copy_strided(lower[0], lower[1], rows, columns, alpha, a.memory.data(), a.ld,
-                                                  stride, b.memory.data(), b.ld, stride);
-                    Matrix<T> before(order, m, n, 1, stride);
+                        Routines<T>::copy_strided(lower_case(order), lower_case(op), rows, columns, alpha,
+                                                  a.memory.data(), a.ld, stride, b.memory.data(), b.ld, stride);
+                    Matrix<T> right(order, m, n, 1, stride);
                     for (int64_t i = 0; i < m; ++i)
-                        for (int64_t j = 0; j < n; ++j) before.memory[b.place(i, j)] = expected(op, alpha, a, i, j);
-                    ASSERT_TRUE(std::equal(b.memory.begin(), b.memory.end(), before.memory.begin()))
+                        for (int64_t j = 0; j < n; ++j) right.memory[b.place(i, j)] = expected(op, alpha, a, i, j);
+                    ASSERT_TRUE(std::equal(b.memory.begin(), b.memory.end(), right.memory.begin()))
                         << rows << " x " << columns << order << op << stride;
                 }
 }
