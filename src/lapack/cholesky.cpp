@@ -37,17 +37,6 @@ ALWAYS_INLINE inline V square_of(V x)
     }
 }
 
-template <class R, class V>
-ALWAYS_INLINE inline V times(R factor, V x)
-{
-    if constexpr (requires { x.parts; })
-        return {fill(factor) * x.parts};
-    else if constexpr (requires { x.re; } || std::is_same_v<V, R>)
-        return factor * x;
-    else
-        return fill(factor) * x;
-}
-
 /// x conj(factor). What has to be done to x alone is done once for several factors.
 template <class V, class T>
 ALWAYS_INLINE inline V by_conj(V x, const T& factor)
@@ -62,10 +51,17 @@ ALWAYS_INLINE inline V by_conj(V x, const T& factor)
 
 /// Columns j, j+1, … of L, `size` of them, which share each pass over the columns before them.
 template <class T, int size>
-struct Columns {
+struct ColumnBlock {
     T* a;
     Index lda, j;
     Real<T> reciprocal[size] = {};  // of the diagonal elements
+
+    /// body(c, r) for each register r of each column c.
+    template <int registers, class Body>
+    ALWAYS_INLINE static void for_registers(Body body)
+    {
+        each<size>([&](auto c) ALWAYS_INLINE { each<registers>([&](auto r) ALWAYS_INLINE { body(c, r); }); });
+    }
 
     /// The square on the diagonal. Returns how many columns have a positive diagonal element; those after the first
     /// that has none stay as they are. Unrolled, x keeps to registers: order 32 takes a fifth less time.
@@ -79,17 +75,15 @@ struct Columns {
 #pragma GCC unroll 4
             for (int r = c; r < size; ++r) x[c][r] = a[j + r + (j + c) * lda];
         V sum[size][registers], square[registers] = {};
-        const auto for_all = [&](auto body) ALWAYS_INLINE {
-            each<size>([&](auto c) ALWAYS_INLINE { each<registers>([&](auto r) ALWAYS_INLINE { body(c, r); }); });
-        };
-        for_all([&](auto c, auto r) ALWAYS_INLINE { sum[c][r] = load_at<V>(x[c], r * length); });
+        for_registers<registers>([&](auto c, auto r) ALWAYS_INLINE { sum[c][r] = load_at<V>(x[c], r * length); });
         for (const T *row = a + j, *end = row + j * lda; row != end; row += lda) {
-            for_all([&](auto c, auto r)
-                        ALWAYS_INLINE { sum[c][r] = sum[c][r] - by_conj(load_at<V>(row, r * length), row[c]); });
+            for_registers<registers>([&](auto c, auto r) ALWAYS_INLINE {
+                sum[c][r] = sum[c][r] - by_conj(load_at<V>(row, r * length), row[c]);
+            });
             each<registers>([&](auto r)
                                 ALWAYS_INLINE { square[r] = square[r] + square_of(load_at<V>(row, r * length)); });
         }
-        for_all([&](auto c, auto r) ALWAYS_INLINE { store_at(x[c], r * length, sum[c][r]); });
+        for_registers<registers>([&](auto c, auto r) ALWAYS_INLINE { store_at(x[c], r * length, sum[c][r]); });
         each<registers>([&](auto r) ALWAYS_INLINE { store_at(squares, r * length, square[r]); });
 
 #pragma GCC unroll 4
@@ -113,18 +107,16 @@ struct Columns {
     {
         constexpr Index length = elements<V, T>;
         V sum[size][registers];
-        const auto for_all = [&](auto body) ALWAYS_INLINE {
-            each<size>([&](auto c) ALWAYS_INLINE { each<registers>([&](auto r) ALWAYS_INLINE { body(c, r); }); });
-        };
-        for_all([&](auto c, auto r) ALWAYS_INLINE { sum[c][r] = load_at<V>(a + (j + c) * lda, i + r * length); });
+        for_registers<registers>([&](auto c, auto r)
+                                     ALWAYS_INLINE { sum[c][r] = load_at<V>(a + (j + c) * lda, i + r * length); });
         for (const T *column = a, *end = a + j * lda; column != end; column += lda)
-            for_all([&](auto c, auto r) ALWAYS_INLINE {
+            for_registers<registers>([&](auto c, auto r) ALWAYS_INLINE {
                 sum[c][r] = sum[c][r] - by_conj(load_at<V>(column, i + r * length), column[j + c]);
             });
-        for_all([&](auto c, auto r) ALWAYS_INLINE {
+        for_registers<registers>([&](auto c, auto r) ALWAYS_INLINE {
             each<c>([&](auto l)
                         ALWAYS_INLINE { sum[c][r] = sum[c][r] - by_conj(sum[l][r], a[j + c + (j + l) * lda]); });
-            sum[c][r] = times(reciprocal[c], sum[c][r]);
+            sum[c][r] = reciprocal[c] * sum[c][r];
             store_at(a + (j + c) * lda, i + r * length, sum[c][r]);
         });
     }
@@ -142,7 +134,7 @@ void factorize_lower(Index n, T* a, Index lda, Index* info)
 {
     Index j = 0;
     const auto advance = [&]<int size>(std::integral_constant<int, size>) {
-        Columns<T, size> columns = {a, lda, j};
+        ColumnBlock<T, size> columns = {a, lda, j};
         const int finished = columns.finish_square();
         if (finished == size) {
             columns.finish_rows(j + size, n);
@@ -150,7 +142,7 @@ void factorize_lower(Index n, T* a, Index lda, Index* info)
             return true;
         }
         for (int c = 0; c < finished; ++c)
-            Columns<T, 1>{a, lda, j + c, {columns.reciprocal[c]}}.finish_rows(j + size, n);
+            ColumnBlock<T, 1>{a, lda, j + c, {columns.reciprocal[c]}}.finish_rows(j + size, n);
         *info = j + finished + 1;
         return false;
     };

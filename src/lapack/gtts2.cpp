@@ -17,13 +17,24 @@ namespace {
 template <class T>
 using Reciprocal = std::conditional_t<Complex<T>, zyn_z, T>;
 
-template <class To, class From>
-To convert(From x)
+zyn_z widen(zyn_c x) { return {x.re, x.im}; }
+zyn_z widen(zyn_z x) { return x; }
+
+/// Times a reciprocal. The product is formed in its precision.
+zyn_c multiply(zyn_z a, zyn_c x)
 {
-    if constexpr (Complex<To>)
-        return {static_cast<Real<To>>(x.re), static_cast<Real<To>>(x.im)};
-    else
-        return x;
+    const zyn_z product = a * widen(x);
+    return {static_cast<float>(product.re), static_cast<float>(product.im)};
+}
+level2::Pack<zyn_c> multiply(zyn_z a, level2::Pack<zyn_c> x)
+{
+    const auto half = [a](__m128 two) { return _mm_cvtpd_ps((a * level2::Pack<zyn_z>{_mm_cvtps_pd(two)}).parts); };
+    return {_mm_movelh_ps(half(x.parts), half(_mm_movehl_ps(x.parts, x.parts)))};
+}
+template <class A, class V>
+V multiply(A a, V x)
+{
+    return a * x;
 }
 
 template <class T>
@@ -100,36 +111,32 @@ void solve_all(const Factors<T>& a, Index nrhs, T* b, Index ldb)
 {
     const auto pivot = [&](Index i) { return conj_if<op == 'C'>(a.d[i]); };
     const auto divided = [=](Index i, T x) { return level2::divide(x, pivot(i)); };
-    Index j = 0;
-    const auto solve_next = [&]<int count>(auto scale) {
-        const ColumnsOf<T, count> x = {b + j * ldb, ldb};
+    const auto solve_columns = [&](auto columns, auto scale) {
         if constexpr (op == 'N')
-            solve(x, a, scale);
+            solve(columns, a, scale);
         else
-            solve_transposed<op == 'C'>(x, a, scale);
-        j += count;
+            solve_transposed<op == 'C'>(columns, a, scale);
     };
 
     const WorkBuffer buffer(nrhs >= 4 ? a.n * sizeof(Reciprocal<T>) : 0);
-    if (buffer) {
-        auto* const reciprocals = static_cast<Reciprocal<T>*>(buffer.get());
-        for (Index i = 0; i < a.n; ++i)
-            reciprocals[i] = level2::divide(number<Reciprocal<T>>(1), convert<Reciprocal<T>>(pivot(i)));
-        const auto multiplied = [=](Index i, auto x) {
-            if constexpr (Complex<T>)
-                return convert<T>(reciprocals[i] * convert<zyn_z>(x));
-            else
-                return reciprocals[i] * x;
-        };
-        if constexpr (!Complex<T>)
-            while (nrhs - j >= 8) solve_next.template operator()<8>(multiplied);
-        while (nrhs - j >= 4) solve_next.template operator()<4>(multiplied);
-        const Index exception = Complex<T> && op == 'N' ? a.n - 2 : -1;
-        while (j < nrhs)
-            solve_next.template operator()<1>(
-                [=](Index i, T x) { return i == exception ? divided(i, x) : multiplied(i, x); });
+    if (!buffer) {
+        for (Index j = 0; j < nrhs; ++j) solve_columns(ColumnsOf<T, 1>{b + j * ldb, ldb}, divided);
+        return;
     }
-    while (j < nrhs) solve_next.template operator()<1>(divided);
+    auto* const reciprocals = static_cast<Reciprocal<T>*>(buffer.get());
+    for (Index i = 0; i < a.n; ++i)
+        if constexpr (Complex<T>)
+            reciprocals[i] = level2::divide(zyn_z{1, 0}, widen(pivot(i)));
+        else
+            reciprocals[i] = 1 / pivot(i);
+    const auto multiplied = [=](Index i, auto x) { return multiply(reciprocals[i], x); };
+    for_columns(nrhs, b, ldb, [&](auto columns) {
+        // A complex column that goes alone is divided by the last pivot but one, which shows in the last bits.
+        if constexpr (Complex<T> && op == 'N' && columns.alone)
+            solve_columns(columns, [=](Index i, T x) { return i == a.n - 2 ? divided(i, x) : multiplied(i, x); });
+        else
+            solve_columns(columns, multiplied);
+    });
 }
 
 template <class T>

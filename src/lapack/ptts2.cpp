@@ -22,13 +22,12 @@ zyn_c divide(zyn_c x, float d)
 zyn_z divide(zyn_z x, double d) { return level2::divide(x, zyn_z{d, 0}); }
 
 /// `upper`: e is conjugated on the way down, otherwise on the way back.
-template <int count, bool upper, class T, class Scale>
-void solve(Index n, const T* e, T* b, Index ldb, Scale scale)
+template <bool upper, class Columns, class T, class Scale>
+void solve(Columns x, Index n, const T* e, Scale scale)
 {
-    const ColumnsOf<T, count> x = {b, ldb};
-    x.follow(0, n - 1, [=](Index i, auto own, auto before) { return own - before * conj_if<upper>(e[i - 1]); });
+    x.follow(0, n - 1, [=](Index i, auto own, auto before) { return own - conj_if<upper>(e[i - 1]) * before; });
     x.change(n - 1, [=](auto last) { return scale(n - 1, last); });
-    x.follow(n - 1, 0, [=](Index i, auto own, auto before) { return scale(i, own) - before * conj_if<!upper>(e[i]); });
+    x.follow(n - 1, 0, [=](Index i, auto own, auto before) { return scale(i, own) - conj_if<!upper>(e[i]) * before; });
 }
 
 template <bool upper, class T>
@@ -42,17 +41,15 @@ void solve(Index n, Index nrhs, const Real<T>* d, const T* e, T* b, Index ldb)
         return;
     }
     const WorkBuffer buffer(nrhs >= 4 ? n * sizeof(R) : 0);
-    Index j = 0;
-    if (buffer) {
-        R* const reciprocals = static_cast<R*>(buffer.get());
-        for (Index i = 0; i < n; ++i) reciprocals[i] = 1 / d[i];
-        const auto scale = [=](Index i, auto x) { return reciprocals[i] * x; };
-        if constexpr (!Complex<T>)
-            for (; nrhs - j >= 8; j += 8) solve<8, upper>(n, e, b + j * ldb, ldb, scale);
-        for (; nrhs - j >= 4; j += 4) solve<4, upper>(n, e, b + j * ldb, ldb, scale);
-        for (; j < nrhs; ++j) solve<1, upper>(n, e, b + j * ldb, ldb, scale);
+    if (!buffer) {
+        const auto divided = [=](Index i, T x) { return divide(x, d[i]); };
+        for (Index j = 0; j < nrhs; ++j) solve<upper>(ColumnsOf<T, 1>{b + j * ldb, ldb}, n, e, divided);
+        return;
     }
-    for (; j < nrhs; ++j) solve<1, upper>(n, e, b + j * ldb, ldb, [=](Index i, T x) { return divide(x, d[i]); });
+    R* const reciprocals = static_cast<R*>(buffer.get());
+    for (Index i = 0; i < n; ++i) reciprocals[i] = 1 / d[i];
+    const auto multiplied = [=](Index i, auto x) { return reciprocals[i] * x; };
+    for_columns(nrhs, b, ldb, [=](auto columns) { solve<upper>(columns, n, e, multiplied); });
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "base/option.h"
 #include "blas/level2/gemv.h"
 #include "blas/level2/update.h"
+#include "lapack/columns.h"
 #include "zyn/blas_level2.h"
 #include "zyn/lapack.h"
 
@@ -15,22 +16,8 @@ namespace {
 
 using namespace level2;
 
-/// Elements `step` apart.
-template <class V, class T>
-ALWAYS_INLINE inline V load_apart(const T* from, Index step)
-{
-    V v;
-    for (int i = 0; i < elements<V, T>; ++i) std::memcpy(reinterpret_cast<T*>(&v) + i, from + i * step, sizeof(T));
-    return v;
-}
-template <class V, class T>
-ALWAYS_INLINE inline void store_apart(T* to, Index step, V v)
-{
-    for (int i = 0; i < elements<V, T>; ++i) std::memcpy(to + i * step, reinterpret_cast<T*>(&v) + i, sizeof(T));
-}
-
 template <int order, class T>
-FLATTEN void apply(bool left, Index others, const T* v, T tau, T* c, Index ldc)
+FLATTEN void apply_small(bool left, Index others, const T* v, T tau, T* c, Index ldc)
 {
     T factor[order], t[order];
     for (int k = 0; k < order; ++k) {
@@ -83,13 +70,11 @@ void apply(bool left, Index m, Index n, const T* v, T tau, T* c, Index ldc, T* w
 {
     if (tau == T()) return;
     const Index order = left ? m : n, others = left ? n : m;
-    bool applied = false;
-    each<10>([&](auto k) {
-        if (order != k + 1) return;
-        apply<k + 1>(left, others, v, tau, c, ldc);
-        applied = true;
-    });
-    if (applied || m < 1 || n < 1) return;
+    if (order >= 1 && order <= 10)
+        return each<10>([&](auto k) {
+            if (order == k + 1) apply_small<k + 1>(left, others, v, tau, c, ldc);
+        });
+    if (m < 1 || n < 1) return;
     gemv(left ? 'C' : 'N', m, n, number<T>(1), c, ldc, v, 1, T(), work, 1);
     subtract_product(m, n, tau, left ? v : work, left ? work : v, c, ldc);
 }

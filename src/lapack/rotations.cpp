@@ -55,18 +55,11 @@ ALWAYS_INLINE inline void turn_columns(Columns a, Index m, const R* c, const R* 
     each<a.registers>([&](auto r) ALWAYS_INLINE { a.set_row(end, r, going_on[r]); });
 }
 
-/// A column is a chain of dependent rotations, so some go side by side.
 template <Pivot pivot, bool forward, class T>
 void turn_rows(Index m, Index n, const Real<T>* c, const Real<T>* s, T* a, Index lda)
 {
     if (m < 2) return;
-    Index j = 0;
-    const auto turn = [&]<int count> {
-        for (; n - j >= count; j += count) turn_columns<pivot, forward>(ColumnsOf<T, count>{a + j * lda, lda}, m, c, s);
-    };
-    if constexpr (!Complex<T>) turn.template operator()<8>();
-    turn.template operator()<4>();
-    turn.template operator()<1>();
+    for_columns(n, a, lda, [=](auto columns) { turn_columns<pivot, forward>(columns, m, c, s); });
 }
 
 }  // namespace

@@ -69,12 +69,11 @@ void add_panel(Index n, Index k, T alpha, Columns<const T> a, const T* x, T* y)
 template <bool upper, class T>
 void add_panel(Alignment where, Index n, Index k, T alpha, Columns<const T> a, const T* x, T* y)
 {
-    if (Complex<T> || where == Alignment::none)
-        add_panel<upper, Alignment::none>(n, k, alpha, a, x, y);
-    else if (where == Alignment::same)
-        add_panel<upper, Complex<T> ? Alignment::none : Alignment::same>(n, k, alpha, a, x, y);
-    else
-        add_panel<upper, Complex<T> ? Alignment::none : Alignment::boundary>(n, k, alpha, a, x, y);
+    if constexpr (!Complex<T>) {
+        if (where == Alignment::same) return add_panel<upper, Alignment::same>(n, k, alpha, a, x, y);
+        if (where == Alignment::boundary) return add_panel<upper, Alignment::boundary>(n, k, alpha, a, x, y);
+    }
+    add_panel<upper, Alignment::none>(n, k, alpha, a, x, y);
 }
 
 template <class T>

@@ -119,26 +119,24 @@ void solve_from_both_ends(Index n, const T* dl, const T* d, const T* du, T* b)
 
 /// Some right-hand sides, factor by factor. For an even n the middle row takes its two terms in another order than
 /// above, which may show in the last bit.
-template <int count, class T>
-void solve(Index n, const T* dl, const T* d, const T* du, T* b, Index ldb)
+template <class Columns, class T>
+void solve(Columns x, Index n, const T* dl, const T* d, const T* du)
 {
-    const ColumnsOf<T, count> x = {b, ldb};
-    const auto unit = [=](Index i, auto own, auto before) { return own - before * dl[i - 1]; };
+    const auto unit = [=](Index i, auto own, auto before) { return own - dl[i - 1] * before; };
     x.follow(0, n / 2, unit);
-    x.change(n - 1, [=](auto last) { return last * d[n - 1]; });
-    x.follow(n - 1, 0, [=](Index i, auto own, auto before) { return (own - before * du[i]) * d[i]; });
+    x.change(n - 1, [=](auto last) { return d[n - 1] * last; });
+    x.follow(n - 1, 0, [=](Index i, auto own, auto before) { return d[i] * (own - du[i] * before); });
     x.follow(n / 2, n - 1, unit);
 }
 
-template <int count, bool conjugated, class T>
-void solve_transposed(Index n, const T* dl, const T* d, const T* du, T* b, Index ldb)
+template <bool conjugated, class Columns, class T>
+void solve_transposed(Columns x, Index n, const T* dl, const T* d, const T* du)
 {
-    const ColumnsOf<T, count> x = {b, ldb};
     const auto unit = [=](Index i, auto own, auto before) { return own - conj_if<conjugated>(dl[i]) * before; };
     x.follow(n - 1, n / 2, unit);
-    x.change(0, [=](auto first) { return first * conj_if<conjugated>(d[0]); });
+    x.change(0, [=](auto first) { return conj_if<conjugated>(d[0]) * first; });
     x.follow(0, n - 1, [=](Index i, auto own, auto before) {
-        return (own - conj_if<conjugated>(du[i - 1]) * before) * conj_if<conjugated>(d[i]);
+        return conj_if<conjugated>(d[i]) * (own - conj_if<conjugated>(du[i - 1]) * before);
     });
     x.follow(n / 2, 0, unit);
 }
@@ -147,22 +145,14 @@ template <class T>
 void solve(char trans, Index n, Index nrhs, const T* dl, const T* d, const T* du, T* b, Index ldb)
 {
     if (n < 1) return;
-    Index j = 0;
-    const auto by_eights = [&](auto eight, auto four, auto one) {
-        for (; nrhs - j >= 8; j += 8) eight(n, dl, d, du, b + j * ldb, ldb);
-        if (nrhs - j < 4) return;
-        four(n, dl, d, du, b + j * ldb, ldb);
-        for (j += 4; j < nrhs; ++j) one(n, dl, d, du, b + j * ldb, ldb);
-    };
     if (trans == 'N') {
-        by_eights(solve<8, T>, solve<4, T>, solve<1, T>);
-        for (; j < nrhs; ++j) solve_from_both_ends(n, dl, d, du, b + j * ldb);
+        const Index alone = nrhs % 8 < 4 ? nrhs % 8 : 0;
+        for_columns(nrhs - alone, b, ldb, [=](auto columns) { solve(columns, n, dl, d, du); });
+        for (Index j = nrhs - alone; j < nrhs; ++j) solve_from_both_ends(n, dl, d, du, b + j * ldb);
     } else if (trans == 'T') {
-        by_eights(solve_transposed<8, false, T>, solve_transposed<4, false, T>, solve_transposed<1, false, T>);
-        for (; j < nrhs; ++j) solve_transposed<1, false>(n, dl, d, du, b + j * ldb, ldb);
+        for_columns(nrhs, b, ldb, [=](auto columns) { solve_transposed<false>(columns, n, dl, d, du); });
     } else if (trans == 'C') {
-        by_eights(solve_transposed<8, true, T>, solve_transposed<4, true, T>, solve_transposed<1, true, T>);
-        for (; j < nrhs; ++j) solve_transposed<1, true>(n, dl, d, du, b + j * ldb, ldb);
+        for_columns(nrhs, b, ldb, [=](auto columns) { solve_transposed<true>(columns, n, dl, d, du); });
     }
 }
 

@@ -140,11 +140,11 @@ struct Pairs {
 
 /// One part, or the real and the imaginary one.
 template <class Value, int parts>
-struct Complete {
+struct RealOrComplex {
     Value part[parts]{};
 
     template <class Wider>
-    operator Complete<Wider, parts>() const
+    operator RealOrComplex<Wider, parts>() const
     {
         if constexpr (parts == 1)
             return {{part[0]}};
@@ -154,24 +154,24 @@ struct Complete {
 };
 
 template <class A, class B, int parts>
-auto operator+(const Complete<A, parts>& a, const Complete<B, parts>& b)
+auto operator+(const RealOrComplex<A, parts>& a, const RealOrComplex<B, parts>& b)
 {
     using Value = decltype(a.part[0] + b.part[0]);
     if constexpr (parts == 1)
-        return Complete<Value, 1>{{a.part[0] + b.part[0]}};
+        return RealOrComplex<Value, 1>{{a.part[0] + b.part[0]}};
     else
-        return Complete<Value, 2>{{a.part[0] + b.part[0], a.part[1] + b.part[1]}};
+        return RealOrComplex<Value, 2>{{a.part[0] + b.part[0], a.part[1] + b.part[1]}};
 }
 
 /// The product of a and b, where `times` multiplies two parts.
 template <class A, class B, int parts, class Times>
-auto product(const Complete<A, parts>& a, const Complete<B, parts>& b, Times times)
+auto product(const RealOrComplex<A, parts>& a, const RealOrComplex<B, parts>& b, Times times)
 {
     if constexpr (parts == 1) {
-        return Complete<decltype(times(a.part[0], b.part[0])), 1>{{times(a.part[0], b.part[0])}};
+        return RealOrComplex<decltype(times(a.part[0], b.part[0])), 1>{{times(a.part[0], b.part[0])}};
     } else {
         const auto re = times(a.part[0], b.part[0]) + -times(a.part[1], b.part[1]);
-        return Complete<std::remove_const_t<decltype(re)>, 2>{
+        return RealOrComplex<std::remove_const_t<decltype(re)>, 2>{
             {re, times(a.part[1], b.part[0]) + times(a.part[0], b.part[1])}};
     }
 }

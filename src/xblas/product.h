@@ -26,8 +26,8 @@ class Product {
     // Registers whose sums don't wait for one another. 200 x 200 doubles in pairs: 123 us with one, 85 with three, 82
     // with four or six.
     static constexpr int registers = 4;
-    using Operand = Complete<V, parts>;
-    using Sum = Complete<typename Arithmetic::template Sum<V>, parts>;
+    using Operand = RealOrComplex<V, parts>;
+    using Sum = RealOrComplex<typename Arithmetic::template Sum<V>, parts>;
 
 public:
     static constexpr Index rows_at_once = registers * width;

@@ -127,6 +127,18 @@ ALWAYS_INLINE inline V fill_with(T x)
         return fill(x);
 }
 
+/// Each element times one number, as the real kinds have it.
+template <class R>
+ALWAYS_INLINE inline ComplexPack<R> operator*(R a, ComplexPack<R> x)
+{
+    return {fill(a) * x.parts};
+}
+template <class R>
+ALWAYS_INLINE inline ComplexPack<R> operator*(ComplexOf<R> a, ComplexPack<R> x)
+{
+    return product(fill_with<ComplexPack<R>>(a), x);
+}
+
 /// The sum of the elements.
 template <class T, class V>
 ALWAYS_INLINE inline T sum_of(V v)
