@@ -56,7 +56,10 @@ enum zyn_pde_status {
    2  1/n (f[0] + 2 Σ f[j] cos(πj(2k+1)/2n)), f[n] = 0
    3  1/n ((-1)^k f[n] + 2 Σ f[j] sin(πj(2k+1)/2n)) in f[k+1], f[0] = 0
    4  2/n Σ f[j] cos(π(2j+1)(2k+1)/4n), without f[n]
-   5  2/n Σ f[j] sin(π(2j+1)(2k+1)/4n), without f[n] */
+   5  2/n Σ f[j] sin(π(2j+1)(2k+1)/4n), without f[n]
+
+   In single precision kinds 2 to 5 are right to a few units in the last place, for any n. The error of kinds 0 and 1
+   grows with n, up to 3e-6 of the result for n = 1000 and 8e-5 for 8192. */
 enum zyn_pdett_kind {
     ZYN_PDETT_SINE = 0,
     ZYN_PDETT_COSINE = 1,
@@ -102,7 +105,7 @@ void zyn_pdett__free_trig_transform(struct zyn_dft_record** handle, int64_t* ipa
 
 /* ---- Solvers ----
 
-   In single precision the error grows with the square of n: 1e-4 for n = 128, 1e-2 for 1000. */
+   In single precision the error grows with n, to about 5e-6 of the solution for n = 1000. */
 
 #define ZYN_PDEPL_INTEGERS 71 /* numbers in ipar */
 
@@ -127,7 +130,9 @@ enum zyn_pdepl_integer {
 enum zyn_pdepl_real {
     ZYN_PDEPL_STEPS = 0, /* lengths before a commit; sphere: the third is where the latitude starts */
     ZYN_PDEPL_Q = 3,
-    ZYN_PDEPL_TOLERANCE = 4, /* |q| times a step squared up to it counts as 0 */
+    /* With slopes alone, and on the whole sphere, |q| times a step squared up to it counts as 0; in single precision it
+       is 1e-4, which takes q = 1 for 0 when steps are shorter than 0.01, so set it to 0 there. */
+    ZYN_PDEPL_TOLERANCE = 4,
     ZYN_PDEPL_TABLES = 5
 };
 

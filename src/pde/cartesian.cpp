@@ -13,11 +13,10 @@ using dft::Direction;
 
 constexpr int size_codes[] = {0, 1, 11}, length_codes[] = {3, 4, 18}, type_codes[] = {6, 7, 8, 9, 20, 21};
 
-/// The nodes of a side, and where their given values lie: node (u, v) has value u + v·length[0].
+/// The nodes of a side in rows along the lower one of its axes; their given values follow each other in that order.
 struct Face {
     Index length[2] = {1, 1}, step[2] = {0, 0};
     Index first, inward;  // in the grid
-    int ends = -1;        // the direction along which a slope's first and last value are means of two
 };
 
 template <class R, int dims>
@@ -77,26 +76,46 @@ struct Problem {
         }
 
         layout().store(ipar);
-        std::array<InnerTransform<R>, dims - 1> transforms;
+        std::array<InnerTransform, dims - 1> transforms;
         for (int axis = 0; axis < last; ++axis) {
-            const Table samples = axis ? lambda_y : lambda_x;
-            table(samples, ipar, dpar)[0] = table(samples, ipar, dpar)[intervals(axis)] = 0;
-            transforms[axis] = {handles[axis], intervals(axis), ends(axis).kind(), samples, axis ? 30 : 24};
+            const Table line = axis ? lambda_y : lambda_x;
+            table(line, ipar, dpar)[0] = table(line, ipar, dpar)[intervals(axis)] = 0;
+            transforms[axis] = {handles[axis], intervals(axis), ends(axis).kind(), line, axis ? 30 : 24};
         }
         if (dpar[ZYN_PDEPL_Q] < 0) report_solver(904, ipar, dpar);
         if (int64_t status = set_up_transforms(transforms, ipar, dpar)) return status;
 
-        const R h = dpar[last];
         for (int axis = 0; axis < last; ++axis) {
             if (dpar[axis] == 0) return fail(ZYN_PDE_ZERO_STEP, 26);
-            const Index n = intervals(axis);
-            const bool mixed = ends(axis).low != ends(axis).high;
-            const R part = static_cast<R>(std::numbers::pi / (mixed ? 4 : 2)) / static_cast<R>(n);
-            const R constant = (axis ? 0 : dpar[ZYN_PDEPL_Q] * h * h) + R(dims == 2 ? 2 : 1);
-            fill_eigenvalues(table(axis ? lambda_y : lambda_x, ipar, dpar), n, h / dpar[axis], constant,
-                             [=](R m) { return (mixed ? 2 * m + 1 : m) * part; });
+            const Eigenvalues exact = eigenvalues(axis, ends(axis));
+            R* const values = table(axis ? lambda_y : lambda_x, ipar, dpar);
+            for (Index m = 0; m <= intervals(axis); ++m) values[m] = static_cast<R>(exact(m));
         }
         return 0;
+    }
+
+    /// Their sum over the axes is the diagonal of a mode's system along the last axis.
+    Eigenvalues eigenvalues(int axis, Ends ends) const
+    {
+        const bool staggered = ends.low != ends.high;
+        const double h = dpar[last], q = dpar[ZYN_PDEPL_Q];
+        return {.ratio = h / dpar[axis],
+                .angle = std::numbers::pi / (staggered ? 4 : 2) / static_cast<double>(intervals(axis)),
+                .constant = (axis ? 0 : q * h * h) + (dims == 2 ? 2 : 1),
+                .staggered = staggered};
+    }
+
+    /// The table as doubles. In single precision a long wave's eigenvalue has lost its digits there, beside the 2 in
+    /// it: it is computed anew, unless the table holds something else.
+    void load_eigenvalues(int axis, double* values) const
+    {
+        const R* const stored = table(axis ? lambda_y : lambda_x, ipar, dpar);
+        std::copy_n(stored, intervals(axis) + 1, values);
+        if constexpr (sizeof(R) == 4) {
+            const Eigenvalues exact = eigenvalues(axis, masked_ends(axis));
+            for (Index m = 0; m <= intervals(axis); ++m)
+                if (const double value = exact(m); static_cast<R>(value) == stored[m]) values[m] = value;
+        }
     }
 
     Face face(int side) const
@@ -114,52 +133,56 @@ struct Problem {
             }
             step *= intervals(other) + 1;
         }
-        if (axis < 2) f.ends = dims - 2;
         return f;
     }
 
-    template <class Visit>
-    void visit(const Face& f, Visit visit) const
+    /// change(node, i) for each node of a side, where i is the place of its given value.
+    template <class Change>
+    void change_side(int side, Change change) const
     {
+        const Face f = face(side);
+        Index i = 0;
         for (Index v = 0; v < f.length[1]; ++v)
-            for (Index u = 0; u < f.length[0]; ++u)
-                visit(grid[f.first + u * f.step[0] + v * f.step[1]], u + v * f.length[0], f.ends ? v : u);
+            for (Index u = 0; u < f.length[0]; ++u) change(grid[f.first + u * f.step[0] + v * f.step[1]], i++);
     }
 
-    void fold_side(int side) const
+    void fold_slope(int side) const
     {
         const int axis = side / 2;
         const Face f = face(side);
-        const R *value = given[side], h = dpar[last], step = dpar[axis];
-        if (slope(side)) {
-            const R weight = axis == last ? h : h * h / step;
-            const Index next = f.ends == 1 ? f.length[0] : 1, end = f.ends < 0 ? 0 : f.length[f.ends] - 1;
-            visit(f, [&](R& node, Index i, Index along) {
-                const Index other = f.ends < 0 ? i : along == 0 ? i + next : along == end ? i - next : i;
-                node += weight * (value[i] + value[other]);
-            });
-        } else {
-            // A single interval's other end is halved with what it gets here.
-            const bool halved = intervals(axis) == 1 && slope(side ^ 1);
-            const R weight = (halved ? 2 : 1) * (h / step) * (h / step);
-            visit(f, [&](R& node, Index i, Index) {
-                (&node)[f.inward] += weight * value[i];
-                node = 0;
-            });
-        }
+        const R *value = given[side], h = dpar[last], weight = axis == last ? h : h * h / dpar[axis];
+        // Twice the slope. In the first and the last row of nodes it is the mean with the row beside them.
+        const Index row = dims == 2 ? 1 : f.length[0], last_row = f.length[0] * f.length[1] - row;
+        change_side(side, [&](R& node, Index i) {
+            const Index other = dims == 3 && axis == last ? i : i < row ? i + row : i >= last_row ? i - row : i;
+            node += weight * (value[i] + value[other]);
+        });
+    }
+
+    void fold_value(int side) const
+    {
+        const int axis = side / 2;
+        const Index inward = face(side).inward;
+        const R *value = given[side], ratio = dpar[last] / dpar[axis];
+        // A single interval's other end is halved with what it gets here.
+        const bool halved = intervals(axis) == 1 && slope(side ^ 1);
+        const R weight = (halved ? 2 : 1) * ratio * ratio;
+        change_side(side, [&](R& node, Index i) {
+            (&node)[inward] += weight * value[i];
+            node = 0;
+        });
     }
 
     void fold() const
     {
         for (int side = 0; side < sides; ++side)
-            if (!slope(side)) visit(face(side), [](R& node, Index, Index) { node = 0; });
-        for (int k = 0; k < dims; ++k) {
-            const int axis = dims == 2 ? 1 - k : k;
-            fold_side(2 * axis);
-            fold_side(2 * axis + 1);
+            if (!slope(side)) change_side(side, [](R& node, Index) { node = 0; });
+        for (int k = 0; k < sides; ++k) {
+            const int side = dims == 2 ? k ^ 2 : k;  // a rectangle's y comes first
+            slope(side) ? fold_slope(side) : fold_value(side);
         }
         for (int side = 0; side < sides; ++side)
-            if (slope(side)) visit(face(side), [](R& node, Index, Index) { node *= R(0.5); });
+            if (slope(side)) change_side(side, [](R& node, Index) { node *= R(0.5); });
     }
 
     int64_t commit() const
@@ -185,51 +208,63 @@ struct Problem {
         return stages.set_up && dpar[ZYN_PDEPL_Q] < 0 ? ZYN_PDE_WARNING : 0;
     }
 
+    /// Here the mask tells the ends of an axis, whatever the sides say.
+    Ends masked_ends(int axis) const
+    {
+        const auto slope = [this](int side) { return (ipar[ZYN_PDEPL_MASK] >> (sides - 1 - side) & 1) != 0; };
+        return {slope(2 * axis), slope(2 * axis + 1)};
+    }
+
+    Systems systems(double* eigenvalues) const
+    {
+        double* const x = eigenvalues;
+        double* const y = dims == 3 ? x + intervals(0) + 1 : nullptr;
+        load_eigenvalues(0, x);
+        if (dims == 3) load_eigenvalues(1, y);
+        const double smallest = x[0] - 2 + (y ? y[0] : 0);
+        const bool only_slopes = ipar[ZYN_PDEPL_MASK] == (1 << sides) - 1;
+        double scale = 1;
+        for (int axis = 0; axis < last; ++axis) scale /= static_cast<double>(2 * intervals(axis));
+        return {.x = masked_ends(0),
+                .y = dims == 3 ? masked_ends(1) : Ends{true, true},
+                .last = masked_ends(last),
+                .lambda_x = x,
+                .lambda_y = y,
+                .scale = scale,
+                .free = only_slopes && dpar[ZYN_PDEPL_TOLERANCE] >= std::abs(smallest)};
+    }
+
+    /// All lines along the axes but the last; on the way back in the other order.
+    int64_t transform(Direction direction, const Grid<R>& lines, const Systems& s, void* work) const
+    {
+        for (int k = 0; k < last; ++k) {
+            const int axis = direction == Direction::forward ? k : last - 1 - k;
+            const Transform<R> line = inner_transform(axis, handles[axis], ipar, dpar);
+            const int result = axis == 0 ? transform_rows(lines, direction, s.x, line)
+                                         : transform_columns(lines, direction, s.x, s.y, line, work);
+            if (result) return transform_status(result, ipar + ZYN_PDEPL_TRANSFORM_1, dpar);
+        }
+        return 0;
+    }
+
     /// A status. What it leaves in ipar differs from it after a warning.
     int64_t solve() const
     {
         const int64_t mask = ipar[ZYN_PDEPL_MASK];
         if (mask < 0 || mask >> sides) return fail(ZYN_PDE_BAD_PARAMETER, 13);
-        const auto given_slope = [mask](int side) { return (mask >> (sides - 1 - side) & 1) != 0; };
-        const auto axis_ends = [&](int axis) { return Ends{given_slope(2 * axis), given_slope(2 * axis + 1)}; };
-
         Index longest = 0;
         for (int axis = 0; axis < dims; ++axis) longest = std::max(longest, intervals(axis));
-        const SolverWork work(longest + 1, ipar[ZYN_PDEPL_THREADS]);
-        if (!work.get()) return fail(ZYN_PDE_NO_MEMORY, 27);
+        const SolverWork memory(longest + 1, ipar[ZYN_PDEPL_THREADS]);
+        if (!memory.get()) return fail(ZYN_PDE_NO_MEMORY, 27);
 
         const Grid<R> lines{grid, intervals(0) + 1, dims == 3 ? intervals(1) + 1 : 1, intervals(last) + 1};
-        Systems<R> systems{axis_ends(0),
-                           dims == 3 ? axis_ends(1) : Ends{true, true},
-                           axis_ends(last),
-                           table(lambda_x, ipar, dpar),
-                           nullptr,
-                           1,
-                           false};
-        R scale = 1;
-        for (int axis = 0; axis < last; ++axis) scale /= static_cast<R>(2 * intervals(axis));
-        systems.scale = scale;
-        R first = systems.lambda_x[0] - 2;
-        if constexpr (dims == 3) first += (systems.lambda_y = table(lambda_y, ipar, dpar))[0];
-        systems.free = mask == (1 << sides) - 1 && dpar[ZYN_PDEPL_TOLERANCE] >= std::abs(first);
-
-        const Transform<R> x = inner_transform(0, handles[0], ipar, dpar);
-        const auto transform = [&](Direction direction) {
-            int result = 0;
-            const auto along_y = [&] {
-                if constexpr (dims == 3)
-                    result = transform_columns(lines, direction, systems.x, systems.y,
-                                               inner_transform(1, handles[1], ipar, dpar), work.get());
-            };
-            if (direction == Direction::backward) along_y();
-            if (!result) result = transform_rows(lines, direction, systems.x, x);
-            if (direction == Direction::forward && !result) along_y();
-            return transform_status(result, ipar + ZYN_PDEPL_TRANSFORM_1, dpar);
-        };
-        if (int64_t status = transform(Direction::forward)) return status;
-        if (!pde::solve(lines, systems, work.get())) return ZYN_PDE_SINGULAR;
-        if (int64_t status = transform(Direction::backward)) return status;
-        if (!systems.free) return 0;
+        double* const eigenvalues = static_cast<double*>(memory.get());
+        void* const work = eigenvalues + 2 * (longest + 1);
+        const Systems s = systems(eigenvalues);
+        if (int64_t status = transform(Direction::forward, lines, s, work)) return status;
+        if (!pde::solve(lines, s, work)) return ZYN_PDE_SINGULAR;
+        if (int64_t status = transform(Direction::backward, lines, s, work)) return status;
+        if (!s.free) return 0;
         report_solver(900, ipar, dpar);
         take_out_mean(grid, nodes());
         return dims == 2 && ipar[ZYN_PDEPL_WARNINGS] ? ZYN_PDE_WARNING : 0;
@@ -247,7 +282,7 @@ struct Problem {
         if (*status < 0) return store(*status, ipar, status);
 
         for (int side = 0; side < sides; ++side)
-            if (!slope(side)) visit(face(side), [&](R& node, Index i, Index) { node = given[side][i]; });
+            if (!slope(side)) change_side(side, [&](R& node, Index i) { node = given[side][i]; });
         if (moved) *status = ZYN_PDE_WARNING;
         ipar[ZYN_PDEPL_STATUS] = moved;
     }

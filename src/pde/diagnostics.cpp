@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
-#include <iterator>
 
 #include "base/export.h"
 #include "core/core.h"
@@ -17,11 +16,16 @@ namespace {
 /// Lines of text in a buffer of its own. What doesn't fit is cut.
 class Message {
 public:
-    void add(const char* line, std::size_t most = 512)
+    void add(const char* line)
     {
-        const std::size_t size = std::min({std::strlen(line), most, sizeof text - 1 - length});
+        const std::size_t size = std::min({std::strlen(line), std::size_t{512}, sizeof text - 1 - length});
         std::memcpy(text + length, line, size);
         text[length += size] = 0;
+    }
+    void add_line(const char* line)
+    {
+        add(line);
+        add("\n");
     }
 
     /// False when the log file does not open.
@@ -48,20 +52,30 @@ private:
     char text[22];
 };
 
-/// Each letter of `lines` is a line of text, which shows n, the kind k, the status s, the user threads u, the tolerance
-/// t, what replaces a wrong value (r or 1), the caller's text x, or nothing.
-struct TransformRow {
+/// What a code prints: texts of the core module, the first one's number and a letter for each. The letter is the value
+/// that the text shows, or a dot.
+struct Row {
     int code, first;
-    const char* lines;
+    const char* shown;
 };
-constexpr TransformRow transform_rows[] = {
+
+template <std::size_t count>
+const Row* find(const Row (&rows)[count], int64_t code)
+{
+    const Row* row = std::find_if(rows, rows + count, [code](const Row& r) { return r.code == code; });
+    return row == rows + count ? nullptr : row;
+}
+
+constexpr Row transform_rows[] = {
     {0, 0, "s."},     {1, 2, "n."},       {3, 4, "k..."},   {4, 8, "..."},    {5, 11, ".s.."},
     {6, 15, ".n."},   {300, 18, "t...r"}, {302, 23, "xt."}, {303, 26, "xt."}, {307, 29, "xt."},
     {308, 32, "u.1"}, {309, 35, "xt."},   {1001, 38, "x"},
 };
 
+/// n; k: the kind; s: the status; u: the user threads; t: the tolerance; r, 1: what replaces a wrong value; x: the
+/// caller's text.
 template <class R>
-const char* transform_line(int number, char shown, const int64_t* ipar, const R* dpar, const char* text)
+const char* transform_text(int number, char shown, const int64_t* ipar, const R* dpar, const char* text)
 {
     const auto integer = [number](int64_t value) { return zyn_serv_zyn_get_msg(number, 1, +Decimal(value)); };
     const auto real = [number](R value) { return zyn_serv_zyn_get_msg(number, 1, static_cast<double>(value)); };
@@ -87,114 +101,76 @@ const char* transform_line(int number, char shown, const int64_t* ipar, const R*
     }
 }
 
-/// Line `carrier` of `lines` shows `count` entries of ipar or dpar from `entry` on, `apart` from each other.
-struct SolverRow {
-    int code, first, lines;
-    int carrier = 0, entry = 0, count = 0, apart = 1;
-    bool real = false;
+constexpr Row solver_rows[] = {
+    {0, 13, "x...."},     {1, 18, "y...."},     {10000, 23, "x...."}, {10001, 28, "y...."}, {11, 33, "z...."},
+    {2, 38, "x..."},      {10202, 42, "x..."},  {10002, 46, "x..."},  {17, 50, "y..."},     {3, 54, "X...."},
+    {4, 59, "Y...."},     {10003, 64, "X...."}, {10004, 69, "Y...."}, {18, 74, "Z...."},    {5, 79, "m..."},
+    {19, 83, "m..."},     {6, 87, "1..."},      {7, 91, "2..."},      {8, 95, "3..."},      {9, 99, "4..."},
+    {10009, 103, "w..."}, {20, 107, "5..."},    {21, 111, "6..."},    {10, 115, "r.."},     {22, 118, "b.."},
+    {12, 121, "..."},     {10012, 124, "..."},  {13, 127, "m."},      {23, 129, ".f"},      {29, 131, ".s"},
+    {24, 133, ".f"},      {30, 135, ".s"},      {10023, 137, ".f"},   {10029, 139, ".s"},   {10024, 141, ".f"},
+    {10030, 143, ".s"},   {25, 145, ".f"},      {31, 148, ".a."},     {14, 151, ".f"},      {32, 153, ".a."},
+    {26, 156, ".."},      {27, 158, ".."},      {28, 160, ".."},      {15, 162, "Y.."},     {16, 165, ".."},
+    {900, 167, ".."},     {903, 169, ".."},     {10014, 174, ".f"},   {10032, 176, ".a."},  {10026, 179, ".."},
+    {10027, 181, ".."},   {10028, 183, ".."},   {10015, 185, "Y.."},  {10016, 188, ".."},   {10900, 190, ".."},
+    {10903, 192, ".."},   {10904, 194, "q.."},  {904, 167, "q.."},
 };
-constexpr SolverRow integers(int code, int first, int lines, int carrier, int entry, int count = 1, int apart = 1)
-{
-    return {code, first, lines, carrier, entry, count, apart, false};
-}
-constexpr SolverRow reals(int code, int first, int lines, int entry)
-{
-    return {code, first, lines, 0, entry, 1, 1, true};
-}
-constexpr SolverRow plain(int code, int first, int lines) { return {code, first, lines}; }
+constexpr Row unlisted_row = {0, 197, "...."};
 
-constexpr SolverRow solver_rows[] = {
-    integers(0, 13, 5, 0, 10),
-    integers(1, 18, 5, 0, 11),
-    integers(10000, 23, 5, 0, 10),
-    integers(10001, 28, 5, 0, 11),
-    integers(11, 33, 5, 0, 12),
-    integers(2, 38, 4, 0, 10),
-    integers(10202, 42, 4, 0, 10),
-    integers(10002, 46, 4, 0, 10),
-    integers(17, 50, 4, 0, 11),
-    reals(3, 54, 5, 0),
-    reals(4, 59, 5, 1),
-    reals(10003, 64, 5, 0),
-    reals(10004, 69, 5, 1),
-    reals(18, 74, 5, 2),
-    integers(5, 79, 4, 0, 3),
-    integers(19, 83, 4, 0, 3),
-    integers(6, 87, 4, 0, 4),
-    integers(7, 91, 4, 0, 5),
-    integers(8, 95, 4, 0, 6),
-    integers(9, 99, 4, 0, 7),
-    integers(10009, 103, 4, 0, 2),
-    integers(20, 107, 4, 0, 8),
-    integers(21, 111, 4, 0, 9),
-    integers(10, 115, 3, 0, 3, 5),
-    integers(22, 118, 3, 0, 3, 7),
-    plain(12, 121, 3),
-    plain(10012, 124, 3),
-    integers(13, 127, 2, 0, 3),
-    integers(23, 129, 2, 1, 46),
-    integers(29, 131, 2, 1, 66),
-    integers(24, 133, 2, 1, 46),
-    integers(30, 135, 2, 1, 66),
-    integers(10023, 137, 2, 1, 46),
-    integers(10029, 139, 2, 1, 66),
-    integers(10024, 141, 2, 1, 46),
-    integers(10030, 143, 2, 1, 66),
-    integers(25, 145, 2, 1, 46),
-    integers(31, 148, 3, 1, 46, 2, 20),
-    integers(14, 151, 2, 1, 46),
-    integers(32, 153, 3, 1, 46, 2, 20),
-    plain(26, 156, 2),
-    plain(27, 158, 2),
-    plain(28, 160, 2),
-    reals(15, 162, 3, 1),
-    plain(16, 165, 2),
-    plain(900, 167, 2),
-    plain(903, 169, 2),
-    integers(10014, 174, 2, 1, 46),
-    integers(10032, 176, 3, 1, 46, 2, 20),
-    plain(10026, 179, 2),
-    plain(10027, 181, 2),
-    plain(10028, 183, 2),
-    reals(10015, 185, 3, 1),
-    plain(10016, 188, 2),
-    plain(10900, 190, 2),
-    plain(10903, 192, 2),
-    reals(10904, 194, 3, 3),
-    reals(904, 167, 3, 3),  // its third line is 173
-};
-
+/// x, y, z: intervals; X, Y, Z: lengths; 1 … 6: a side's type; m: the mask; r, b: the mask and all types of a rectangle
+/// or a box; f, s, a: the status of the first transform, the second one, all; q; w: the switch of warnings.
 template <class R>
-const char* solver_line(int number, const SolverRow& row, const int64_t* ipar, const R* dpar)
+const char* solver_text(int number, char shown, const int64_t* ipar, const R* dpar)
 {
-    if (row.real) return zyn_serv_zyn_get_msg(number, 1, static_cast<double>(dpar[row.entry]));
-    const auto value = [&](int i) { return Decimal(i < row.count ? ipar[row.entry + i * row.apart] : 0); };
-    return zyn_serv_zyn_get_msg(number, row.count, +value(0), +value(1), +value(2), +value(3), +value(4), +value(5),
-                                +value(6));
+    const auto real = [=](int entry) { return zyn_serv_zyn_get_msg(number, 1, static_cast<double>(dpar[entry])); };
+    const auto integers = [=](int entry, int count = 1, int apart = 1) {
+        const auto value = [=](int i) { return Decimal(i < count ? ipar[entry + i * apart] : 0); };
+        return zyn_serv_zyn_get_msg(number, count, +value(0), +value(1), +value(2), +value(3), +value(4), +value(5),
+                                    +value(6));
+    };
+    constexpr int first = ZYN_PDEPL_TRANSFORM_1, second = ZYN_PDEPL_TRANSFORM_2, status = ZYN_PDETT_STATUS;
+    if (shown >= 'x' && shown <= 'z') return integers(ZYN_PDEPL_INTERVALS + (shown - 'x'));
+    if (shown >= 'X' && shown <= 'Z') return real(ZYN_PDEPL_STEPS + (shown - 'X'));
+    if (shown >= '1' && shown <= '6') return integers(ZYN_PDEPL_SIDES + (shown - '1'));
+    switch (shown) {
+        case 'm':
+            return integers(ZYN_PDEPL_MASK);
+        case 'r':
+            return integers(ZYN_PDEPL_MASK, 1 + 4);
+        case 'b':
+            return integers(ZYN_PDEPL_MASK, 1 + 6);
+        case 'f':
+            return integers(first + status);
+        case 's':
+            return integers(second + status);
+        case 'a':
+            return integers(first + status, 2, second - first);
+        case 'q':
+            return real(ZYN_PDEPL_Q);
+        case 'w':
+            return integers(ZYN_PDEPL_WARNINGS);
+        default:
+            return zyn_serv_zyn_get_msg(number, 0);
+    }
 }
+
+/// Of rectangles and boxes; the sphere's codes are 10000 higher.
+bool is_error(int64_t code) { return code >= 0 && code < 20000 && code % 10000 < 900; }
 
 template <class R>
 void print_solver(int64_t code, const int64_t* ipar, const R* dpar, int raised)
 {
-    const SolverRow* row = std::find_if(std::begin(solver_rows), std::end(solver_rows),
-                                        [code](const SolverRow& r) { return r.code == code; });
-    const bool listed = row != std::end(solver_rows);
-    const SolverRow unlisted = plain(0, 197, 4);
-    if (!listed) row = &unlisted;
+    const Row* const listed = find(solver_rows, code);
+    const Row& row = listed ? *listed : unlisted_row;
+    const bool error = is_error(code);
 
     Message message;
-    const int64_t place = code % 10000;  // within the codes of rectangles, or of the sphere
-    const bool error = code >= 0 && code < 20000 && place < 900;
-    const auto add = [&](const char* line) {
-        message.add(line);
-        message.add("\n");
-    };
     message.add(" ");
-    add(zyn_serv_zyn_get_msg(10 + raised, 0));
-    add(zyn_serv_zyn_get_msg((listed && error ? 11 : 12) + raised, 0));
-    for (int i = 0; i < row->lines; ++i) {
-        const int number = (code == 904 && i == 2 ? 173 : row->first + i) + raised;
-        add(row->count && i == row->carrier ? solver_line(number, *row, ipar, dpar) : zyn_serv_zyn_get_msg(number, 0));
+    message.add_line(zyn_serv_zyn_get_msg(10 + raised, 0));
+    message.add_line(zyn_serv_zyn_get_msg((listed && error ? 11 : 12) + raised, 0));
+    for (int i = 0; row.shown[i]; ++i) {
+        const int number = code == 904 && i == 2 ? 173 : row.first + i;
+        message.add_line(solver_text(number + raised, row.shown[i], ipar, dpar));
     }
     if (message.send(ipar[error ? ZYN_PDEPL_ERRORS : ZYN_PDEPL_WARNINGS], "ZYN_Poisson_Library_Log.txt")) return;
     zyn_serv_zyn_print(1, 0, 0);
@@ -217,16 +193,12 @@ void report_transform(int64_t code, const int64_t* ipar, const R* dpar, const ch
 
     Message message;
     message.add("\n");
-    message.add(zyn_serv_zyn_get_msg(396, 0));
+    message.add_line(zyn_serv_zyn_get_msg(396, 0));
+    message.add_line(zyn_serv_zyn_get_msg(error ? 397 : 398, 0));
+    const Row* const row = find(transform_rows, code);
+    for (int i = 0; row->shown[i]; ++i)
+        message.add_line(transform_text(set + row->first + i, row->shown[i], ipar, dpar, text));
     message.add("\n");
-    message.add(zyn_serv_zyn_get_msg(error ? 397 : 398, 0));
-    const TransformRow* row = std::find_if(std::begin(transform_rows), std::end(transform_rows),
-                                           [code](const TransformRow& r) { return r.code == code; });
-    for (int i = 0; row->lines[i]; ++i) {
-        message.add("\n");
-        message.add(transform_line(set + row->first + i, row->lines[i], ipar, dpar, text));
-    }
-    message.add("\n\n");
     constexpr char log[] = "ZYN_Trig_Transforms_Log.txt";
     if (message.send(to, log)) return;
     zyn_serv_zyn_print(1, 0, 0);
@@ -238,8 +210,7 @@ void report_transform(int64_t code, const int64_t* ipar, const R* dpar, const ch
 template <class R>
 void report_solver(int64_t code, const int64_t* ipar, const R* dpar)
 {
-    const bool error = code % 10000 < 900;
-    if (ipar[error ? ZYN_PDEPL_ERRORS : ZYN_PDEPL_WARNINGS])
+    if (ipar[is_error(code) ? ZYN_PDEPL_ERRORS : ZYN_PDEPL_WARNINGS])
         print_solver(code, ipar, dpar, ipar[ZYN_PDEPL_PRINTER] ? 0 : second_set);
 }
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "pde/diagnostics.h"
 #include "pde/systems.h"
@@ -59,7 +60,8 @@ private:
     int64_t places[8] = {};
 };
 
-enum Table { lambda_x, lambda_y, transform_1, transform_2 };  // the sphere: eigenvalues and sines
+/// The eigenvalues along the first two axes; on the sphere those along the longitude, and the latitudes' sines.
+enum Table { lambda_x, lambda_y, transform_1, transform_2, lambda = lambda_x, sines_of_latitudes = lambda_y };
 
 template <class R>
 R* table(Table which, const int64_t* ipar, R* dpar)
@@ -67,43 +69,49 @@ R* table(Table which, const int64_t* ipar, R* dpar)
     return dpar + ipar[ZYN_PDEPL_POSITIONS + 2 * which] - 1;
 }
 
-/// One of a solver's transforms: its arrays lie within the solver's.
+/// The arrays of a solver's first or second transform, which lie within the solver's.
 template <class R>
+std::pair<int64_t*, R*> inner_arrays(bool second, int64_t* ipar, R* dpar)
+{
+    return {ipar + (second ? ZYN_PDEPL_TRANSFORM_2 : ZYN_PDEPL_TRANSFORM_1),
+            table(second ? transform_2 : transform_1, ipar, dpar)};
+}
+
 struct InnerTransform {
     zyn_dft_record** handle;
     Index n;
     int kind;
-    Table samples;
-    int commit_code;
+    Table line;       // its commit looks at the ends of this table, which are 0
+    int commit_code;  // of the message when that fails
 };
 
 /// The status: 0, or that of a failure.
 template <class R, std::size_t count>
-int64_t set_up_transforms(const std::array<InnerTransform<R>, count>& transforms, int64_t* ipar, R* dpar)
+int64_t set_up_transforms(const std::array<InnerTransform, count>& transforms, int64_t* ipar, R* dpar)
 {
-    const auto section = [&](std::size_t i) { return ipar + (i ? ZYN_PDEPL_TRANSFORM_2 : ZYN_PDEPL_TRANSFORM_1); };
-    const auto reals = [&](std::size_t i) { return table(i ? transform_2 : transform_1, ipar, dpar); };
     // In this order: the last number of one table takes a place that the other one's commit has read before.
     for (std::size_t i = 0; i < count; ++i) {
-        init_transform(transforms[i].n, transforms[i].kind, section(i), reals(i));
-        section(i)[ZYN_PDETT_ERRORS] = ipar[ZYN_PDEPL_ERRORS];
-        section(i)[ZYN_PDETT_WARNINGS] = ipar[ZYN_PDEPL_WARNINGS];
-        section(i)[ZYN_PDETT_PRINTER] = ipar[ZYN_PDEPL_PRINTER];
-        section(i)[ZYN_PDETT_USER_THREADS] = ipar[ZYN_PDEPL_THREADS];
+        const auto [integers, reals] = inner_arrays(i, ipar, dpar);
+        init_transform(transforms[i].n, transforms[i].kind, integers, reals);
+        integers[ZYN_PDETT_ERRORS] = ipar[ZYN_PDEPL_ERRORS];
+        integers[ZYN_PDETT_WARNINGS] = ipar[ZYN_PDEPL_WARNINGS];
+        integers[ZYN_PDETT_PRINTER] = ipar[ZYN_PDEPL_PRINTER];
+        integers[ZYN_PDETT_USER_THREADS] = ipar[ZYN_PDEPL_THREADS];
     }
     for (std::size_t i = 0; i < count; ++i) {
-        const R* samples = table(transforms[i].samples, ipar, dpar);
-        if (commit_transform(samples, transforms[i].handle, section(i), reals(i)))
+        const auto [integers, reals] = inner_arrays(i, ipar, dpar);
+        const R* line = table(transforms[i].line, ipar, dpar);
+        if (commit_transform(line, transforms[i].handle, integers, reals))
             return fail(ZYN_PDE_TRANSFORM_FAILED, transforms[i].commit_code, ipar, dpar);
     }
     return 0;
 }
 
 template <class R>
-Transform<R> inner_transform(int which, zyn_dft_record** handle, const int64_t* ipar, R* dpar)
+Transform<R> inner_transform(bool second, zyn_dft_record** handle, int64_t* ipar, R* dpar)
 {
-    return committed_transform(handle, ipar + (which ? ZYN_PDEPL_TRANSFORM_2 : ZYN_PDEPL_TRANSFORM_1),
-                               static_cast<const R*>(table(which ? transform_2 : transform_1, ipar, dpar)));
+    const auto [integers, reals] = inner_arrays(second, ipar, dpar);
+    return committed_transform<R>(handle, integers, reals);
 }
 
 /// Work for as many threads as ipar tells; null when there is no memory, or no number for its size.
@@ -134,15 +142,17 @@ void take_out_mean(R* values, Index count)
     for (Index i = 0; i < count; ++i) values[i] -= mean;
 }
 
-/// (2 ratio sin(angle m))² + constant for m = 0 … n
-template <class R, class Angle>
-void fill_eigenvalues(R* values, Index n, R ratio, R constant, Angle angle)
-{
-    for (Index m = 0; m <= n; ++m) {
-        const R root = static_cast<R>(std::sin(static_cast<double>(angle(static_cast<R>(m))))) * (2 * ratio);
-        values[m] = root * root + constant;
+/// (2 ratio sin(m angle))² + constant for the modes m from 0 on; staggered: with 2m + 1 in place of m.
+struct Eigenvalues {
+    double ratio, angle, constant;
+    bool staggered = false;
+
+    double operator()(Index m) const
+    {
+        const double root = std::sin(static_cast<double>(staggered ? 2 * m + 1 : m) * angle) * (2 * ratio);
+        return root * root + constant;
     }
-}
+};
 
 inline void store(int64_t result, int64_t* ipar, int64_t* status) { ipar[ZYN_PDEPL_STATUS] = *status = result; }
 

@@ -42,25 +42,28 @@ struct Sphere {
         if (ipar[ZYN_PDEPL_WARNINGS] != 0 && ipar[ZYN_PDEPL_WARNINGS] != 1) return fail(ZYN_PDE_BAD_PARAMETER, 10009);
         if (!ring) ipar[ZYN_PDEPL_POSITIONS + 6] = ipar[ZYN_PDEPL_POSITIONS + 7] = 0;
         layout().store(ipar);
-        R *const eigenvalues = table(lambda_x, ipar, dpar), *const sines = table(lambda_y, ipar, dpar);
+        R *const eigenvalues = table(lambda, ipar, dpar), *const sines = table(sines_of_latitudes, ipar, dpar);
         const Index size = ring ? n / 2 : n;
         eigenvalues[0] = eigenvalues[size] = eigenvalues[size + 1] = 0;
         if (dpar[ZYN_PDEPL_Q] < 0) report_solver(10904, ipar, dpar);
-        std::array<InnerTransform<R>, ring ? 2 : 1> transforms;
-        transforms[0] = {handles[0], size, ZYN_PDETT_SINE, lambda_x, 10024};
-        if constexpr (ring) transforms[1] = {handles[1], size, ZYN_PDETT_COSINE, lambda_x, 10030};
+        std::array<InnerTransform, ring ? 2 : 1> transforms;
+        transforms[0] = {handles[0], size, ZYN_PDETT_SINE, lambda, 10024};
+        if constexpr (ring) transforms[1] = {handles[1], size, ZYN_PDETT_COSINE, lambda, 10030};
         if (int64_t status = set_up_transforms(transforms, ipar, dpar)) return status;
 
-        const R start = dpar[2], step = (start + dpar[1] - start) / static_cast<R>(latitudes());
+        // From the last latitude back to the first one, as rounding leaves it: the sines' last bits hang on that.
+        const double start = dpar[2], step = (start + dpar[1] - start) / static_cast<double>(latitudes());
         for (Index j = 0; j <= latitudes(); ++j)
-            sines[j] = static_cast<R>(std::sin(static_cast<double>(start + static_cast<R>(j) * step)));
+            sines[j] = static_cast<R>(std::sin(start + static_cast<double>(j) * step));
         for (int axis = 0; axis < 2; ++axis) {
             if (dpar[axis] <= 0) return fail(ZYN_PDE_BAD_PARAMETER, 10003 + axis);
             dpar[axis] /= static_cast<R>(ipar[ZYN_PDEPL_INTERVALS + axis]);
         }
         if (dpar[0] == 0) return fail(ZYN_PDE_ZERO_STEP, 10026);
-        const R part = static_cast<R>(std::numbers::pi / (ring ? 1 : 2)) / static_cast<R>(n);
-        fill_eigenvalues(eigenvalues, n, dpar[1] / dpar[0], R(0), [=](R m) { return m * part; });
+        const Eigenvalues exact{.ratio = static_cast<double>(dpar[1]) / dpar[0],
+                                .angle = std::numbers::pi / (ring ? 1 : 2) / static_cast<double>(n),
+                                .constant = 0};
+        for (Index m = 0; m <= n; ++m) eigenvalues[m] = static_cast<R>(exact(m));
         return 0;
     }
 
@@ -77,7 +80,7 @@ struct Sphere {
         if (stages.scale) {
             if (!stages.set_up && dpar[1] <= 0) return fail(ZYN_PDE_BAD_PARAMETER, 10015);
             if (dpar[0] == 0) return fail(ZYN_PDE_ZERO_STEP, 10016);
-            const R square = dpar[1] * dpar[1], *sines = table(lambda_y, ipar, dpar);
+            const R square = dpar[1] * dpar[1], *sines = table(sines_of_latitudes, ipar, dpar);
             dpar[ZYN_PDEPL_Q] *= square;
             const Index columns = longitudes() + 1;
             for (Index j = 0; j <= latitudes(); ++j)
@@ -95,25 +98,26 @@ struct Sphere {
         const bool globe = ring && ipar[ZYN_PDEPL_MASK] == 0;
         const R q = dpar[ZYN_PDEPL_Q];
         const bool free = globe && dpar[ZYN_PDEPL_TOLERANCE] >= std::abs(q);
-        const SphereSystems<R> systems{!ring,
-                                       n,
-                                       globe,
-                                       free,
-                                       table(lambda_y, ipar, dpar),
-                                       table(lambda_x, ipar, dpar),
-                                       q,
-                                       dpar[2],
-                                       dpar[1],
-                                       R(1) / static_cast<R>(ring ? n : 2 * n)};
+        const SphereSystems<R> systems{.first_mode = !ring,
+                                       .end_mode = n,
+                                       .globe = globe,
+                                       .free = free,
+                                       .sines = table(sines_of_latitudes, ipar, dpar),
+                                       .eigenvalues = table(lambda, ipar, dpar),
+                                       .q = q,
+                                       .start = dpar[2],
+                                       .step = dpar[1],
+                                       .scale = R(1) / static_cast<R>(ring ? n : 2 * n)};
 
-        const Transform<R> sines = inner_transform(0, handles[0], ipar, dpar);
         const auto transform = [&](Direction direction) {
+            const Transform<R> sines = inner_transform(false, handles[0], ipar, dpar);
             int result;
-            if constexpr (ring)
-                result =
-                    transform_rings(lines, direction, inner_transform(1, handles[1], ipar, dpar), sines, work.get());
-            else
+            if constexpr (ring) {
+                const Transform<R> cosines = inner_transform(true, handles[1], ipar, dpar);
+                result = transform_rings(lines, direction, cosines, sines, work.get());
+            } else {
                 result = transform_rows(lines, direction, Ends{false, false}, sines);
+            }
             return transform_status(result, ipar + ZYN_PDEPL_TRANSFORM_1, dpar);
         };
         if (int64_t status = transform(Direction::forward)) return status;

@@ -9,21 +9,31 @@
 namespace zyn::pde {
 namespace {
 
-/// `registers` of neighbouring modes, over `rows` unknown nodes. The pivots 1/(λ - pivot before) soon stay the same,
-/// and are then computed no more.
-template <class R, int registers>
-void solve_side_by_side(R* u, Index step, Index rows, const R* lambda_x, R lambda_y, Ends ends, R scale,
-                        Lanes<R>* pivots)
+using V = Lanes<double>;
+constexpr int width = lanes<double>;
+
+V load_doubles(const double* from) { return load(from); }
+V load_doubles(const float* from)
 {
-    using V = Lanes<R>;
-    const V one = fill(R(1)), half = fill(R(0.5)), factor = fill(scale);
+    return _mm_cvtps_pd(_mm_castsi128_ps(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(from))));
+}
+void store_doubles(double* to, V v) { store(to, v); }
+void store_doubles(float* to, V v) { _mm_storel_pi(reinterpret_cast<__m64*>(to), _mm_cvtpd_ps(v)); }
+
+/// `registers` of neighbouring modes, over `rows` unknown nodes. The pivots 1/(λ - pivot before) soon stay the same,
+/// and are then computed no more. All in double precision: a long wave's errors add up over many rows.
+template <int registers, class R>
+void solve_side_by_side(R* u, Index step, Index rows, const double* lambda_x, double lambda_y, Ends ends, double scale,
+                        V* pivots)
+{
+    const V one = fill(1.), half = fill(0.5), factor = fill(scale);
     V lambda[registers], pivot[registers] = {}, x[registers] = {};
-    for (int r = 0; r < registers; ++r) lambda[r] = load(lambda_x + r * lanes<R>) + fill(lambda_y);
+    for (int r = 0; r < registers; ++r) lambda[r] = load(lambda_x + r * width) + fill(lambda_y);
     const auto eliminate = [&](Index j) {
 #pragma GCC unroll 8
         for (int r = 0; r < registers; ++r) {
-            R* at = u + j * step + r * lanes<R>;
-            store(at, x[r] = (load(at) * factor + x[r]) * pivot[r]);
+            R* at = u + j * step + r * width;
+            store_doubles(at, x[r] = (load_doubles(at) * factor + x[r]) * pivot[r]);
         }
     };
 
@@ -50,8 +60,8 @@ void solve_side_by_side(R* u, Index step, Index rows, const R* lambda_x, R lambd
         const V* const p = pivots + std::min(j, settled) * registers;
 #pragma GCC unroll 8
         for (int r = 0; r < registers; ++r) {
-            R* at = u + j * step + r * lanes<R>;
-            store(at, x[r] = load(at) + p[r] * x[r]);
+            R* at = u + j * step + r * width;
+            store_doubles(at, x[r] = load_doubles(at) + p[r] * x[r]);
         }
     }
 }
@@ -83,7 +93,7 @@ bool solve_alone(R* u, Index step, Index rows, double lambda, Ends ends, double 
 }  // namespace
 
 template <class R>
-bool solve(const Grid<R>& grid, const Systems<R>& systems, void* work)
+bool solve(const Grid<R>& grid, const Systems& systems, void* work)
 {
     constexpr Index together = 4;  // registers: as many rows' sums as hide their latency
     const Index step = grid.columns * grid.rows, n = grid.planes - 1;
@@ -91,23 +101,23 @@ bool solve(const Grid<R>& grid, const Systems<R>& systems, void* work)
     const Index end = systems.x.end_mode(grid.columns - 1);
     if (rows < 1) return true;
     for (Index row = systems.y.first_mode(); row < systems.y.end_mode(grid.rows - 1); ++row) {
-        const R lambda_y = systems.lambda_y ? systems.lambda_y[row] : 0;
+        const double lambda_y = systems.lambda_y ? systems.lambda_y[row] : 0;
         R* const first = grid.values + systems.last.first_node() * step + row * grid.columns;
         for (Index m = systems.x.first_mode(); m < end;) {
-            const R* lambda = systems.lambda_x + m;
+            const double* lambda = systems.lambda_x + m;
             const bool free = systems.free && row == 0 && m == 0;
             const auto dominant = [&](Index modes) {
                 return m + modes <= end && !free &&
-                       std::none_of(lambda, lambda + modes, [&](R x) { return x + lambda_y <= 2; });
+                       std::none_of(lambda, lambda + modes, [&](double x) { return x + lambda_y <= 2; });
             };
-            Lanes<R>* const pivots = static_cast<Lanes<R>*>(work);
-            if (dominant(together * lanes<R>)) {
-                solve_side_by_side<R, together>(first + m, step, rows, lambda, lambda_y, systems.last, systems.scale,
-                                                pivots);
-                m += together * lanes<R>;
-            } else if (dominant(lanes<R>)) {
-                solve_side_by_side<R, 1>(first + m, step, rows, lambda, lambda_y, systems.last, systems.scale, pivots);
-                m += lanes<R>;
+            V* const pivots = static_cast<V*>(work);
+            if (dominant(together * width)) {
+                solve_side_by_side<together>(first + m, step, rows, lambda, lambda_y, systems.last, systems.scale,
+                                             pivots);
+                m += together * width;
+            } else if (dominant(width)) {
+                solve_side_by_side<1>(first + m, step, rows, lambda, lambda_y, systems.last, systems.scale, pivots);
+                m += width;
             } else {
                 if (!solve_alone(first + m, step, rows, *lambda + lambda_y, systems.last, systems.scale, free, work))
                     return false;
@@ -118,7 +128,7 @@ bool solve(const Grid<R>& grid, const Systems<R>& systems, void* work)
     return true;
 }
 
-template bool solve<double>(const Grid<double>&, const Systems<double>&, void*);
-template bool solve<float>(const Grid<float>&, const Systems<float>&, void*);
+template bool solve<double>(const Grid<double>&, const Systems&, void*);
+template bool solve<float>(const Grid<float>&, const Systems&, void*);
 
 }  // namespace zyn::pde

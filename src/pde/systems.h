@@ -6,16 +6,15 @@
 namespace zyn::pde {
 
 /// For every mode: -u[j-1] + λ u[j] - u[j+1] = scale · f[j], with half of λ at a slope.
-template <class R>
 struct Systems {
-    Ends x, y, last;               // a rectangle's y: slopes, so that its one row is a mode
-    const R *lambda_x, *lambda_y;  // λ is their sum; a rectangle has no lambda_y
-    R scale;
+    Ends x, y, last;                    // a rectangle's y: slopes, so that its one row is a mode
+    const double *lambda_x, *lambda_y;  // λ is their sum; a rectangle has no lambda_y
+    double scale;
     bool free;  // the first mode is known only up to a constant
 };
 /// False: one of the systems is singular.
 template <class R>
-bool solve(const Grid<R>& grid, const Systems<R>& systems, void* work);
+bool solve(const Grid<R>& grid, const Systems& systems, void* work);
 
 /// The same on the sphere, over the angle from the pole.
 template <class R>

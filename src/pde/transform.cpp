@@ -2,7 +2,8 @@
 //
 //     x_k, x_(n-1-k)  ->  even part ± sine_k · odd part
 //
-// so that half of the wanted sums stand in the spectrum, and the other half as differences of neighbours.
+// so that half of the wanted sums stand in the spectrum, and the other half as differences of neighbours. For single
+// precision this is good enough in the first two kinds only.
 #include "pde/transform.h"
 
 #include <type_traits>
@@ -15,17 +16,6 @@ namespace zyn::pde {
 namespace {
 
 using dft::Direction;
-
-template <class R>
-struct Line {
-    R* x;
-    Index n;
-    zyn_dft_record* fourier;
-
-    bool odd() const { return n & 1; }
-    R* bin(Index k) const { return x + 2 * k - (n & 1); }  // its real part, then its imaginary part
-    int transform(Direction direction) const { return dft::compute(fourier, direction, x); }
-};
 
 /// One number or a register of them, from a table.
 template <class V, class R>
@@ -67,38 +57,6 @@ ALWAYS_INLINE inline void fold(R* low, R* high, Index pairs, Step step)
     }
 }
 
-/// The bin (a, b) turned by the angle of (c, s): a c + b s, a s - b c; back: a c + b s, b c - a s. Four bins a step of
-/// a loop take up to 13 % less time than one.
-template <bool back, class R>
-ALWAYS_INLINE inline void turn(R* bin, R a, R b, const R* turns)
-{
-    if constexpr (sizeof(R) == 8) {
-        const Lanes<R> t = load(turns), crossed = swap_parts(t);
-        store(bin,
-              back ? subtract_add(fill(b) * crossed, fill(-a) * t) : subtract_add(fill(a) * t, fill(-b) * crossed));
-    } else {
-        const R c = turns[0], s = turns[1];
-        bin[0] = a * c + b * s;
-        bin[1] = back ? b * c - a * s : a * s - b * c;
-    }
-}
-
-/// A table of divisors. One that is 0 makes the results worthless, which the status tells in the end.
-template <class R>
-struct Divisors {
-    const R* table;
-    decltype(Lanes<R>() == Lanes<R>()) zeros = {};
-
-    template <class V>
-    V at(Index k)
-    {
-        const V divisor = take<V>(table + k);
-        zeros |= Lanes<R>() + divisor == Lanes<R>();
-        return divisor;
-    }
-    int status() const { return _mm_movemask_epi8(reinterpret_cast<__m128i>(zeros)) ? ZYN_PDE_ZERO_DIVISOR : 0; }
-};
-
 /// x[0] is taken as 0.
 template <class R>
 int sine(Line<R> line, const R* sines, R scale)
@@ -115,22 +73,14 @@ int sine(Line<R> line, const R* sines, R scale)
 
     R sum = x[0] * R(0.5);
     x[0] = 0;
-    if (line.odd()) {
-        for (Index k = 1; k <= bins; ++k) {
-            const R re = x[2 * k - 1], im = x[2 * k];
-            x[2 * k - 1] = sum * scale;
-            x[2 * k] = -im * scale;
-            sum += re;
-        }
-    } else {
-        x[1] = sum * scale;
-        for (Index k = 1; k <= bins; ++k) {
-            const R re = x[2 * k], im = x[2 * k + 1];
-            sum += re;
-            x[2 * k] = -im * scale;
-            x[2 * k + 1] = sum * scale;
-        }
+#pragma GCC unroll 4
+    for (Index k = 1; k <= bins; ++k) {
+        const R re = line.bin(k)[0], im = line.bin(k)[1];
+        x[2 * k - 1] = sum * scale;
+        x[2 * k] = -im * scale;
+        sum += re;
     }
+    if (!line.odd()) x[n - 1] = sum * scale;
     return 0;
 }
 
@@ -140,47 +90,63 @@ int cosine(Line<R> line, const R* table, R scale)
 {
     R* const x = line.x;
     const Index n = line.n, bins = (n - 1) / 2;
-    R sum = x[0] - x[n];
+    double first = static_cast<double>(x[0]) - x[n];  // result 1, in a laid down order; the other odd ones build on it
     x[0] += x[n];
-    for (Index i = 0; i < n / 2; ++i) {
-        const Index k = sizeof(R) == 8 ? n / 2 - 1 - i : i;  // the sum's order: x[1] is this sum alone
+#pragma GCC unroll 4
+    for (Index k = n / 2 - 1; k >= 0; --k) {
         const R a = x[k + 1], b = x[n - 1 - k];
         const R even = a + b, odd = (a - b) * 2;
-        sum += table[2 * k] * odd;
+        first += static_cast<double>(table[2 * k]) * odd;
         x[k + 1] = even - odd * table[2 * k + 1];
         x[n - 1 - k] = even + odd * table[2 * k + 1];
     }
     if (int status = line.transform(Direction::forward)) return status;
 
-    if (line.odd()) {
-        R last = sum;  // its place is still taken
-        for (Index k = 1; k <= bins; ++k) {
-            const R re = x[2 * k - 1], im = x[2 * k];
-            x[2 * k - 1] = last * scale;
-            x[2 * k] = re * scale;
-            last -= im;
-        }
-        x[n] = last * scale;
-    } else {
-        x[n] = x[1] * scale;
-        x[1] = sum * scale;
-        for (Index k = 1; k <= bins; ++k) {
-            sum -= x[2 * k + 1];
-            x[2 * k] *= scale;
-            x[2 * k + 1] = sum * scale;
-        }
+    const R last = x[1];
+    R sum = static_cast<R>(first);
+#pragma GCC unroll 4
+    for (Index k = 1; k <= bins; ++k) {
+        const R re = line.bin(k)[0], im = line.bin(k)[1];
+        x[2 * k - 1] = sum * scale;
+        x[2 * k] = re * scale;
+        sum -= im;
     }
+    x[2 * bins + 1] = sum * scale;
+    if (!line.odd()) x[n] = last * scale;
     x[0] *= scale;
     return 0;
 }
 
-/// 2 Σ x_j cos(πk(2j+1)/2n). sines: at (2k+1)/2n; turns: pairs of cosine and sine at k/n.
-template <class R>
-int cosine_at_halves(Line<R> line, const R* turns, const R* sines, R scale)
+/// The bin (a, b) turned by the angle of (c, s): a c + b s, a s - b c; back: a c + b s, b c - a s. Four bins a step of
+/// a loop take up to 13 % less time than one.
+template <bool back>
+ALWAYS_INLINE inline void turn(double* bin, double a, double b, const double* turns)
 {
-    R* const x = line.x;
+    const Lanes<double> t = load(turns), crossed = swap_parts(t);
+    store(bin, back ? subtract_add(fill(b) * crossed, fill(-a) * t) : subtract_add(fill(a) * t, fill(-b) * crossed));
+}
+
+/// A table of divisors. One that is 0 makes the results worthless, which the status tells in the end.
+struct Divisors {
+    const double* table;
+    decltype(Lanes<double>() == Lanes<double>()) zeros = {};
+
+    template <class V>
+    V at(Index k)
+    {
+        const V divisor = take<V>(table + k);
+        zeros |= Lanes<double>() + divisor == Lanes<double>();
+        return divisor;
+    }
+    int status() const { return _mm_movemask_epi8(reinterpret_cast<__m128i>(zeros)) ? ZYN_PDE_ZERO_DIVISOR : 0; }
+};
+
+/// 2 Σ x_j cos(πk(2j+1)/2n). sines: at (2k+1)/2n; turns: pairs of cosine and sine at k/n.
+int cosine_at_halves(Line<double> line, const double* turns, const double* sines, double scale)
+{
+    double* const x = line.x;
     const Index n = line.n, bins = (n - 1) / 2;
-    const R middle = x[n / 2];
+    const double middle = x[n / 2];
     fold(x, x + n - 1, n / 2, [&]<class V>(V& a, V& b, Index k) ALWAYS_INLINE {
         const V even = a + b, odd = 2 * take<V>(sines + k) * (a - b);
         a = even + odd;
@@ -189,11 +155,11 @@ int cosine_at_halves(Line<R> line, const R* turns, const R* sines, R scale)
     if (line.odd()) x[n / 2] = 2 * middle;
     if (int status = line.transform(Direction::forward)) return status;
 
-    R sum = line.odd() ? 0 : x[1] * R(0.5);
+    double sum = line.odd() ? 0 : x[1] * 0.5;
     for (Index k = bins; k > 0; --k) {
-        R* bin = line.bin(k);
+        double* bin = line.bin(k);
         turn<false>(bin, bin[0], bin[1], turns + 2 * k - 2);
-        const R re = bin[0], before = sum;
+        const double re = bin[0], before = sum;
         sum += bin[1];
         if (line.odd()) {
             bin[0] = sum * scale;
@@ -209,12 +175,11 @@ int cosine_at_halves(Line<R> line, const R* turns, const R* sines, R scale)
 }
 
 /// 2 Σ x_j sin(π(k+1)(2j+1)/2n)
-template <class R>
-int sine_at_halves(Line<R> line, const R* turns, const R* sines, R scale)
+int sine_at_halves(Line<double> line, const double* turns, const double* sines, double scale)
 {
-    R* const x = line.x;
+    double* const x = line.x;
     const Index n = line.n, bins = (n - 1) / 2;
-    const R middle = x[n / 2];
+    const double middle = x[n / 2];
     fold(x, x + n - 1, n / 2, [&]<class V>(V& a, V& b, Index k) ALWAYS_INLINE {
         const V even = 2 * take<V>(sines + k) * (a + b), odd = a - b;
         a = odd + even;
@@ -223,11 +188,11 @@ int sine_at_halves(Line<R> line, const R* turns, const R* sines, R scale)
     if (line.odd()) x[n / 2] = 4 * middle;
     if (int status = line.transform(Direction::forward)) return status;
 
-    R sum = x[0] * R(0.5);
-    const R last = x[1];
+    double sum = x[0] * 0.5;
+    const double last = x[1];
     x[0] = sum * scale;
     for (Index k = 1; k <= bins; ++k) {
-        const R a = line.bin(k)[0], b = line.bin(k)[1], c = turns[2 * k - 2], s = turns[2 * k - 1];
+        const double a = line.bin(k)[0], b = line.bin(k)[1], c = turns[2 * k - 2], s = turns[2 * k - 1];
         sum += c * a + b * s;
         x[2 * k - 1] = (s * a - b * c) * scale;
         x[2 * k] = sum * scale;
@@ -237,12 +202,11 @@ int sine_at_halves(Line<R> line, const R* turns, const R* sines, R scale)
 }
 
 /// The way back from cosine_at_halves; weight 1/2 undoes it but for the factor 2n.
-template <class R>
-int from_cosines(Line<R> line, const R* turns, const R* sines, R weight, R scale)
+int from_cosines(Line<double> line, const double* turns, const double* sines, double weight, double scale)
 {
-    R* const x = line.x;
+    double* const x = line.x;
     const Index n = line.n, bins = (n - 1) / 2;
-    const R last = x[n - 1];
+    const double last = x[n - 1];
     // In the order that leaves the neighbours of the next bin untouched
     if (line.odd()) {
         for (Index k = 1; k < bins; ++k)
@@ -256,18 +220,18 @@ int from_cosines(Line<R> line, const R* turns, const R* sines, R weight, R scale
     }
     if (int status = line.transform(Direction::backward)) return status;
 
-    Divisors<R> divisors = {sines};
+    Divisors divisors = {sines};
     // Element n - k meets k + 1, and they go to n - 1 - k and k: elements are read before their places are taken.
     const auto unfold = [&]<class V>(V& a, V& b, Index k) ALWAYS_INLINE {
-        const V even = (a + b) * weight, odd = (a - b) * (weight * R(0.5)) / divisors.template at<V>(k);
+        const V even = (a + b) * weight, odd = (a - b) * (weight * 0.5) / divisors.at<V>(k);
         a = (even + odd) * scale;
         b = (even - odd) * scale;
     };
-    R a = x[0];
+    double a = x[0];
     Index k = 0;
     const auto one = [&] {
-        R b = x[k + 1];
-        const R next = x[n - 1 - k];
+        double b = x[k + 1];
+        const double next = x[n - 1 - k];
         unfold(a, b, k);
         x[k] = a;
         x[n - 1 - k] = b;
@@ -275,16 +239,16 @@ int from_cosines(Line<R> line, const R* turns, const R* sines, R weight, R scale
         ++k;
     };
     one();
-    constexpr Index w = lanes<R>;
+    constexpr Index w = lanes<double>;
     if (n > 4 * w) {
-        Lanes<R> next = load(x + n - w);
+        Lanes<double> next = load(x + n - w);
         next[w - 1] = a;
         for (; 2 * (k + w) < n - w; k += w) {
-            Lanes<R> high = reverse<R>(next), low = load(x + k + 1);
+            Lanes<double> high = reverse<double>(next), low = load(x + k + 1);
             next = load(x + n - k - 2 * w + 1);
             unfold(high, low, k);
             store(x + k, high);
-            store(x + n - k - w, reverse<R>(low));
+            store(x + n - k - w, reverse<double>(low));
         }
         a = next[w - 1];
     }
@@ -294,22 +258,21 @@ int from_cosines(Line<R> line, const R* turns, const R* sines, R weight, R scale
 }
 
 /// The way back from sine_at_halves.
-template <class R>
-int from_sines(Line<R> line, const R* turns, const R* sines, R weight, R scale)
+int from_sines(Line<double> line, const double* turns, const double* sines, double weight, double scale)
 {
-    R* const x = line.x;
+    double* const x = line.x;
     const Index n = line.n, bins = (n - 1) / 2;
-    const R last = x[n - 1];
+    const double last = x[n - 1];
 #pragma GCC unroll 4
     for (Index k = bins; k > 0; --k) turn<false>(line.bin(k), x[2 * k] - x[2 * k - 2], x[2 * k - 1], turns + 2 * k - 2);
     x[0] += x[0];
     if (!line.odd()) x[1] = last;
     if (int status = line.transform(Direction::backward)) return status;
 
-    Divisors<R> divisors = {sines};
-    const R middle = x[n / 2];
+    Divisors divisors = {sines};
+    const double middle = x[n / 2];
     fold(x, x + n - 1, n / 2, [&]<class V>(V& a, V& b, Index k) ALWAYS_INLINE {
-        const V odd = (a - b) * weight, even = (a + b) * (weight * R(0.5)) / divisors.template at<V>(k);
+        const V odd = (a - b) * weight, even = (a + b) * (weight * 0.5) / divisors.at<V>(k);
         a = (odd + even) * scale;
         b = (even - odd) * scale;
     });
@@ -317,57 +280,65 @@ int from_sines(Line<R> line, const R* turns, const R* sines, R weight, R scale)
     return divisors.status();
 }
 
+/// Each of n elements from x[0] on, `step` apart, less the next one.
+template <int step>
+void subtract_neighbours(double* x, Index n)
+{
+    for (Index k = 0; k < n - 1; ++k) x[k * step] -= x[(k + 1) * step];
+    x[(n - 1) * step] *= 2;
+}
+
+/// The way back.
+template <int step>
+void add_up(double* x, Index n, double scale)
+{
+    double sum = x[0];
+    x[0] = sum * scale;
+    for (Index k = 1; k < n; ++k) {
+        sum += x[k * step] * 2;
+        x[k * step] = sum * scale;
+    }
+}
+
+/// The staggered and the fourth kinds in double precision.
+int transform_folded(const Transform<double>& transform, Direction direction, double* x, double scale)
+{
+    const auto [kind, n, table, fourier] = transform;
+    const Line<double> line{x, n, fourier};
+    const double *turns = table, *quarters = table + n, *halves = table + (kind < 4 ? n : 2 * n);
+    const bool forward = direction == Direction::forward;
+    if (kind == ZYN_PDETT_STAGGERED_COSINE)
+        return forward ? from_cosines(line, turns, halves, 0.5, scale) : cosine_at_halves(line, turns, halves, scale);
+    if (kind == ZYN_PDETT_STAGGERED_SINE)
+        return forward ? from_sines(line, turns, halves, 0.5, scale) : sine_at_halves(line, turns, halves, scale);
+
+    // The fourth kinds are sums or differences of neighbours in the staggered ones of the other function.
+    const bool cosines = kind == ZYN_PDETT_COSINE_4;
+    if (forward) {
+        cosines ? subtract_neighbours<1>(x, n) : subtract_neighbours<-1>(x + n - 1, n);
+        if (int status = cosines ? from_sines(line, turns, halves, 1, 1) : from_cosines(line, turns, halves, 1, 1))
+            return status;
+        for (Index k = 0; k < n; ++k) x[k] = x[k] / (quarters[k] * 4) * scale;
+    } else {
+        for (Index k = 0; k < n; ++k) x[k] *= quarters[k];
+        if (int status = cosines ? sine_at_halves(line, turns, halves, 1) : cosine_at_halves(line, turns, halves, 1))
+            return status;
+        cosines ? add_up<-1>(x + n - 1, n, scale) : add_up<1>(x, n, scale);
+    }
+    return 0;
+}
+
 }  // namespace
 
 template <class R>
 int Transform<R>::operator()(Direction direction, R* x, R scale) const
 {
-    const Line<R> line{x, n, fourier};
-    const R *turns = table, *quarters = table + n, *halves = table + (kind < 4 ? n : 2 * n);
-    const bool forward = direction == Direction::forward;
-    if (kind == ZYN_PDETT_SINE) return sine(line, table, scale);
-    if (kind == ZYN_PDETT_COSINE) return cosine(line, table, scale);
-    if (kind == ZYN_PDETT_STAGGERED_COSINE)
-        return forward ? from_cosines(line, turns, halves, R(0.5), scale)
-                       : cosine_at_halves(line, turns, halves, scale);
-    if (kind == ZYN_PDETT_STAGGERED_SINE)
-        return forward ? from_sines(line, turns, halves, R(0.5), scale) : sine_at_halves(line, turns, halves, scale);
-
-    // The fourth kinds are sums or differences of neighbours in the staggered ones of the other function.
-    const bool cosines = kind == ZYN_PDETT_COSINE_4;
-    if (forward) {
-        if (cosines) {
-            for (Index k = 0; k < n - 1; ++k) x[k] -= x[k + 1];
-            x[n - 1] *= 2;
-        } else {
-            for (Index k = n - 1; k > 0; --k) x[k] -= x[k - 1];
-            x[0] *= 2;
-        }
-        if (int status =
-                cosines ? from_sines(line, turns, halves, R(1), R(1)) : from_cosines(line, turns, halves, R(1), R(1)))
-            return status;
-        for (Index k = 0; k < n; ++k) x[k] = x[k] / (quarters[k] * 4) * scale;
-        return 0;
-    }
-    for (Index k = 0; k < n; ++k) x[k] *= quarters[k];
-    if (int status = cosines ? sine_at_halves(line, turns, halves, R(1)) : cosine_at_halves(line, turns, halves, R(1)))
-        return status;
-    if (cosines) {
-        R sum = x[n - 1];
-        x[n - 1] = sum * scale;
-        for (Index k = n - 2; k >= 0; --k) {
-            sum += x[k] * 2;
-            x[k] = sum * scale;
-        }
-    } else {
-        R sum = x[0];
-        x[0] = sum * scale;
-        for (Index k = 1; k < n; ++k) {
-            sum += x[k] * 2;
-            x[k] = sum * scale;
-        }
-    }
-    return 0;
+    if (kind == ZYN_PDETT_SINE) return sine<R>({x, n, fourier}, table, scale);
+    if (kind == ZYN_PDETT_COSINE) return cosine<R>({x, n, fourier}, table, scale);
+    if constexpr (sizeof(R) == 8)
+        return transform_folded(*this, direction, x, scale);
+    else
+        return transform_rearranged(*this, direction, x, scale);
 }
 
 template struct Transform<double>;

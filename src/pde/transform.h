@@ -6,6 +6,11 @@
 
 namespace zyn::pde {
 
+/// The table, all angles in parts of π and k from 0 on:
+///   sine              sines at (k+1)/n
+///   cosine            pairs of cosine and sine at (k+1)/n
+///   staggered kinds   such pairs; sines at (2k+1)/2n from place n on
+///   fourth kinds      such pairs; sines at (2k+1)/4n from place n on; sines at (2k+1)/2n from place 2n on
 template <class R>
 struct Transform {
     int kind;  // zyn_pdett_kind
@@ -16,5 +21,20 @@ struct Transform {
     /// 0, the status of the Fourier transform, or ZYN_PDE_ZERO_DIVISOR.
     int operator()(dft::Direction direction, R* x, R scale = 1) const;
 };
+
+/// A line and the Fourier transform of its length.
+template <class R>
+struct Line {
+    R* x;
+    Index n;
+    zyn_dft_record* fourier;
+
+    bool odd() const { return n & 1; }
+    R* bin(Index k) const { return x + 2 * k - (n & 1); }  // its real part, then its imaginary part
+    int transform(dft::Direction direction) const { return dft::compute(fourier, direction, x); }
+};
+
+/// The staggered and the fourth kinds in single precision, as exact as the Fourier transform. Long lines need memory.
+int transform_rearranged(const Transform<float>& transform, dft::Direction direction, float* x, float scale);
 
 }  // namespace zyn::pde

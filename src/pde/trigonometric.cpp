@@ -29,18 +29,17 @@ private:
 template <class R>
 void fill_table(int64_t kind, Index n, R* table)
 {
+    const double step = std::numbers::pi / static_cast<double>(n);
     if (kind < 2) {
-        const R step = std::numbers::pi_v<R> / static_cast<R>(n);
         for (Index k = 0; k < n / 2; ++k) {
-            const double angle = static_cast<R>(k + 1) * step;
+            const double angle = static_cast<double>(k + 1) * step;
             if (kind == ZYN_PDETT_COSINE) *table++ = static_cast<R>(std::cos(angle));
             *table++ = static_cast<R>(std::sin(angle));
         }
         return;
     }
-    const double step = std::numbers::pi / static_cast<double>(n);
-    const auto sines = [&](Index first, Index count, double fraction, double shift) {
-        Angles<R> angles(shift, fraction * step);
+    const auto sines_at_halves = [&](Index first, Index count, double step) {
+        Angles<R> angles(-0.5, step);
         for (Index k = 0; k < count; ++k) table[first + k] = static_cast<R>(std::sin(angles.next()));
     };
     Angles<R> turns(0, step);
@@ -49,8 +48,8 @@ void fill_table(int64_t kind, Index n, R* table)
         table[2 * k] = static_cast<R>(std::cos(angle));
         table[2 * k + 1] = static_cast<R>(std::sin(angle));
     }
-    if (kind > 3) sines(n, n, 0.5, -0.5);
-    sines(kind > 3 ? 2 * n : n, n / 2, 1, -0.5);
+    if (kind > 3) sines_at_halves(n, n, step / 2);
+    sines_at_halves(kind > 3 ? 2 * n : n, n / 2, step);
 }
 
 /// What an end value is tested for, as a warning's code, or 0.

@@ -182,7 +182,28 @@ void check_all_sides(double tolerance)
 TEST(PoissonSolver, SolvesTheDifferenceEquationsForEverySides)
 {
     check_all_sides<double>(1e-11);
-    check_all_sides<float>(2e-3);
+    check_all_sides<float>(5e-5);
+}
+
+template <class R>
+std::vector<R> solved_for_ones(const std::string& types)
+{
+    Box<R> box(2, {300, 200, 0}, types, 10);
+    std::fill(box.f.begin(), box.f.end(), R(1));
+    for (std::vector<R>& side : box.given) std::fill(side.begin(), side.end(), R(0));
+    box.init();
+    EXPECT_EQ(box.commit(), 0);
+    EXPECT_EQ(box.solve(), 0);
+    return box.f;
+}
+
+TEST(PoissonSolver, SinglePrecisionKeepsItsDigitsOnFineGrids)
+{
+    for (const char* types : {"DDDD", "NNNN", "DNND"}) {
+        const std::vector<double> expected = solved_for_ones<double>(types);
+        const std::vector<float> u = solved_for_ones<float>(types);
+        for (std::size_t i = 0; i < u.size(); ++i) ASSERT_NEAR(u[i], expected[i], 1e-6) << types << " " << i;
+    }
 }
 
 TEST(PoissonSolver, SlopesAloneLeaveAConstantFree)

@@ -98,24 +98,47 @@ void check_all(std::vector<int> lengths, double tolerance)
 TEST(TrigonometricTransform, ComputesItsSums)
 {
     check_all<double>({2, 3, 4, 5, 6, 7, 8, 9, 15, 16, 31, 32, 100}, 1e-13);
-    check_all<float>({2, 3, 4, 5, 8, 9, 16, 33}, 3e-6);
+    check_all<float>({2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 14, 15, 16, 33, 100}, 3e-6);
+}
+
+/// The unscaled transform of x.
+template <class R>
+std::vector<R> transformed(std::vector<R> x, int64_t kind, bool forward)
+{
+    const int64_t n = static_cast<int64_t>(x.size()) - 1;
+    std::vector<R> dpar(5 * n / 2 + 2);
+    std::vector<int64_t> ipar(11);
+    int64_t status;
+    zyn_dft_record* handle;
+    Calls<R>::init(&n, &kind, ipar.data(), dpar.data(), &status);
+    ipar[ZYN_PDETT_UNSCALED] = 1;
+    Calls<R>::commit(x.data(), &handle, ipar.data(), dpar.data(), &status);
+    (forward ? Calls<R>::forward : Calls<R>::backward)(x.data(), &handle, ipar.data(), dpar.data(), &status);
+    EXPECT_EQ(status, 0);
+    zyn_pdett_free_trig_transform(&handle, ipar.data(), &status);
+    return x;
 }
 
 TEST(TrigonometricTransform, SinglePrecisionKeepsItsDigitsInLongLines)
 {
-    const int64_t n = 2048, kind = ZYN_PDETT_COSINE_4;
-    std::vector<float> dpar(5 * n / 2 + 2), f(n);
-    std::vector<int64_t> ipar(11);
-    int64_t status;
-    zyn_dft_record* handle;
-    f[0] = 1;
-    zyn_pdett_s_init_trig_transform(&n, &kind, ipar.data(), dpar.data(), &status);
-    zyn_pdett_s_commit_trig_transform(f.data(), &handle, ipar.data(), dpar.data(), &status);
-    zyn_pdett_s_forward_trig_transform(f.data(), &handle, ipar.data(), dpar.data(), &status);
-    double off = 0;
-    for (int k = 0; k < n; ++k) off += std::pow(f[k] * n - 2 * std::cos(pi * (2 * k + 1) / (4. * n)), 2);
-    EXPECT_LT(std::sqrt(off / (2. * n)), 0.01);
-    zyn_pdett_free_trig_transform(&handle, ipar.data(), &status);
+    std::mt19937 random(7);
+    std::uniform_real_distribution<float> number(-1, 1);
+    for (const int64_t n : {1023, 1024, 5000})
+        for (int64_t kind = 0; kind < 6; ++kind)
+            for (const bool forward : {true, false}) {
+                SCOPED_TRACE(testing::Message() << "n " << n << " kind " << kind << " forward " << forward);
+                std::vector<float> x(n + 1);
+                for (float& value : x) value = number(random);
+                const std::vector<double> expected =
+                    transformed(std::vector<double>(x.begin(), x.end()), kind, forward);
+                x = transformed(x, kind, forward);
+                double off = 0, all = 0;
+                for (int64_t k = 0; k < n; ++k) {
+                    off += std::pow(x[k] - expected[k], 2);
+                    all += std::pow(expected[k], 2);
+                }
+                EXPECT_LT(std::sqrt(off / all), kind < 2 ? 2e-5 : 3e-7);
+            }
 }
 
 TEST(TrigonometricTransform, TellsOfAZeroAmongItsDivisors)
