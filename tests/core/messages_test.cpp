@@ -1,3 +1,4 @@
+// Messages by number, with their values.
 #include <gtest/gtest.h>
 
 #include <string>

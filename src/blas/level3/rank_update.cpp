@@ -134,11 +134,11 @@ void update(const Update<T, hermitian>& u, typename Update<T, hermitian>::Scalar
                 u.for_square(j, size, [&](Index i, Index l, T& x) { x += alpha * square[i + l * size]; });
             }
         } else {
-            // The upper triangle of a symmetric C receives the lower one of the square: other roundings.
-            const bool own_triangle = hermitian || !u.upper;
-            u.multiply_triangle(!own_triangle || !u.upper, j, size, factor, a, square, widest);
+            // A symmetric C takes the square's lower triangle also for its own upper one: other roundings.
+            const bool lower = !hermitian || !u.upper, crosswise = lower && u.upper;
+            u.multiply_triangle(lower, j, size, factor, a, square, widest);
             u.for_square(j, size, [&](Index i, Index l, T& x) {
-                x += own_triangle ? square[i + l * widest] : square[l + i * widest];
+                x += crosswise ? square[l + i * widest] : square[i + l * widest];
             });
         }
         u.multiply_beside(j, size, factor, a, a);

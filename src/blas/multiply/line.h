@@ -15,22 +15,16 @@
 
 namespace zyn {
 
-/// A number in each lane of a register. Of a complex one two registers, which may also conjugate the other factor.
+/// The first numbers of a register, fewer than it holds, and zeros.
 template <class T>
-struct Factor {
-    Lanes<Real<T>> re, im;
-
-    Factor() = default;
-    Factor(T y, bool conjugates = false) : re(fill(real(y))), im(fill(imag(y)))
-    {
-        if constexpr (Complex<T>)
-            if (conjugates) re = conjugate(re), im = -conjugate(im);
-    }
-};
-template <class T, class V>
-ALWAYS_INLINE inline V times(V x, const Factor<T>& y)
+inline Lanes<Real<T>> load_first([[maybe_unused]] Index count, const T* from)
 {
-    return times<T>(x, y.re, y.im);
+    if constexpr (sizeof(T) == 4) {
+        if (count == 1) return Lanes<T>{from[0]};
+        return Lanes<T>{from[0], from[1], count == 3 ? from[2] : 0};
+    } else {
+        return reinterpret_cast<Lanes<Real<T>>>(_mm_load_sd(reinterpret_cast<const double*>(from)));
+    }
 }
 
 enum class Pass {
@@ -39,7 +33,7 @@ enum class Pass {
     scaled,       // X takes a factor first
 };
 
-/// sum += X y for some steps, where the rows of a column lie side by side. Sums fill whole registers.
+/// sum += X y for a few steps, where the rows of a column lie side by side. Sums fill whole registers.
 template <class T, Pass pass, int steps>
 [[gnu::noinline]] void add_columns(Index rows, const T* x, Index ldx, const Factor<T>* y, Index next, Factor<T> scale,
                                    T* sum)
@@ -51,7 +45,7 @@ template <class T, Pass pass, int steps>
         auto s = load(reals(sum + i));
         each<steps>([&](auto p) ALWAYS_INLINE {
             const auto v = read(x + i + p * ldx);
-            s += times(pass == Pass::scaled ? times(v, scale) : v, factor[p]);
+            s += (pass == Pass::scaled ? v * scale : v) * factor[p];
         });
         store(reals(sum + i), s);
     };
@@ -61,7 +55,7 @@ template <class T, Pass pass, int steps>
             each<steps>([&](auto p) ALWAYS_INLINE { __builtin_prefetch(x + p * ldx + i + 12 * line); });
         add(i, [](const T* from) ALWAYS_INLINE { return load(reals(from)); });
     }
-    if (i < rows) add(i, [&](const T* from) ALWAYS_INLINE { return load_some<false>(rows - i, from); });
+    if (i < rows) add(i, [&](const T* from) ALWAYS_INLINE { return load_first(rows - i, from); });
 }
 
 /// The same for some registers of rows, where the steps of a row lie side by side. With two `ways` the odd steps have
@@ -77,7 +71,7 @@ template <class T, Pass pass, int ways, int registers>
         if constexpr (ways == 2) s[r][1] = load(reals(odd + r * size));
     });
     const auto add = [&](auto r, int way, auto v, Index p)
-                         ALWAYS_INLINE { s[r][way] += times(pass == Pass::scaled ? times(v, scale) : v, y[p]); };
+                         ALWAYS_INLINE { s[r][way] += (pass == Pass::scaled ? v * scale : v) * y[p]; };
     Index p = 0;
     if (rows >= registers * size)
         for (; p + stride <= steps; p += stride) {
@@ -104,31 +98,34 @@ template <class T, Pass pass, int ways, int registers>
     });
 }
 
-template <class T, int ways, Pass pass>
-void add_products(bool transposed, Index rows, Index steps, const T* x, Index ldx, const Factor<T>* y,
-                  const Factor<T>& scale, T* sum, T* odd)
+template <class T, Pass pass, int ways>
+void add_by_columns(Index rows, Index steps, const T* x, Index ldx, const Factor<T>* y, const Factor<T>& scale, T* sum,
+                    T* odd)
 {
-    if (!transposed) {
-        for (int way = 0; way < ways; ++way) {
-            Index p = way;
-            const auto add = [&]<int count> {
-                for (; p + (count - 1) * ways < steps; p += count * ways)
-                    add_columns<T, pass, count>(rows, x + p * ldx, ways * ldx, y + p, ways, scale,
-                                                way == 0 ? sum : odd);
-            };
-            if (pass == Pass::from_memory) add.template operator()<12>();
-            add.template operator()<8>();
-            add.template operator()<2>();
-            add.template operator()<1>();
-        }
-        return;
+    for (int way = 0; way < ways; ++way) {
+        Index p = way;
+        const auto add = [&]<int count> {
+            for (; p + (count - 1) * ways < steps; p += count * ways)
+                add_columns<T, pass, count>(rows, x + p * ldx, ways * ldx, y + p, ways, scale, way == 0 ? sum : odd);
+        };
+        if (pass == Pass::from_memory) add.template operator()<12>();
+        add.template operator()<8>();
+        add.template operator()<2>();
+        add.template operator()<1>();
     }
+}
+
+template <class T, Pass pass, int ways>
+void add_by_rows(Index rows, Index steps, const T* x, Index ldx, const Factor<T>* y, const Factor<T>& scale, T* sum,
+                 T* odd)
+{
+    constexpr int size = per_register<T>;
     const auto add = [&]<int registers> {
-        constexpr Index size = per_register<T>, height = registers * size;
+        constexpr Index height = registers * size;
         for (; rows > height - size; rows -= height, x += height * ldx, sum += height, odd += height)
             add_rows<T, pass, ways, registers>(rows, steps, x, ldx, y, scale, sum, odd);
     };
-    add.template operator()<ways == 2 ? 4 : std::max<int>(4, 8 / per_register<T>)>();
+    add.template operator()<ways == 2 ? 4 : std::max(4, 8 / size)>();
     add.template operator()<2>();
     add.template operator()<1>();
 }
@@ -138,10 +135,13 @@ template <class T, int ways>
 void add_products(Pass pass, bool transposed, Index rows, Index steps, const T* x, Index ldx, const Factor<T>* y,
                   const Factor<T>& scale, T* sum, T* odd)
 {
-    const auto add = pass == Pass::plain         ? add_products<T, ways, Pass::plain>
-                     : pass == Pass::from_memory ? add_products<T, ways, Pass::from_memory>
-                                                 : add_products<T, ways, Pass::scaled>;
-    add(transposed, rows, steps, x, ldx, y, scale, sum, odd);
+    const auto add = [&]<Pass pass> {
+        (transposed ? add_by_rows<T, pass, ways> : add_by_columns<T, pass, ways>)(rows, steps, x, ldx, y, scale, sum,
+                                                                                  odd);
+    };
+    if (pass == Pass::plain) add.template operator()<Pass::plain>();
+    if (pass == Pass::from_memory) add.template operator()<Pass::from_memory>();
+    if (pass == Pass::scaled) add.template operator()<Pass::scaled>();
 }
 
 }  // namespace zyn

@@ -96,6 +96,7 @@ inline void multiply_blocks(char opa, char opb, Index m, Index n, Index k, T alp
     const bool in_place = can_be_in_place && opb == 'N';
     double panel[tile_columns * longest * Parts<T>::count];
 
+    // Doubles take a little more than one block as two halves.
     const bool two_blocks = std::is_same_v<T, double> && k > longest && k <= 2 * longest;
     const Index depth_block = two_blocks ? k / 8 * 4 : longest;
     const Index first = k > longest ? (k - 1) % depth_block + 1 : k;
@@ -148,6 +149,7 @@ void multiply(char transa, char transb, Index m, Index n, Index k, T alpha, cons
         if (!is_one(beta)) scale(m, n, beta, c, ldc);
         return;
     }
+    // These sizes decide over the order of sums, and so over the last bits.
     constexpr Index least = std::is_same_v<T, double> ? 3 : 8, least_rows = Complex<T> ? 4 : least;
     if (m < least_rows || n < least || k < least)
         return multiply_thin(opa, opb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);

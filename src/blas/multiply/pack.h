@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
-#include <functional>
 #include <type_traits>
 
 #include "base/lanes.h"
@@ -125,22 +124,22 @@ inline void put(double* to, Lanes<float> x)
     store(to + 2, reinterpret_cast<Lanes<double>>(_mm_unpackhi_ps(x, x)));
 }
 
-/// A panel of op(B): up to `width` columns side by side for each step in depth, each number as `map` turns it.
-template <char op, int width, class T, class R, class Map = std::identity>
-inline void pack_panel(Index columns, Index depth, const T* b, Index ldb, R* to, Map map = {})
+/// A panel of op(B): up to `width` columns side by side for each step in depth.
+template <char op, int width, class T, class R>
+inline void pack_panel(Index columns, Index depth, const T* b, Index ldb, R* to)
 {
     constexpr int parts = Parts<T>::count;
     constexpr char opposite = op == 'N' ? 'T' : 'N', unconjugated = op == 'N' ? 'N' : 'T';
     if constexpr (!Complex<T> && width % lanes<Real<T>> == 0)
         if (columns >= width)  // they are rows of op(B) transposed
             return read_rows<opposite, width>(depth, b, ldb,
-                                              [=](Index p, int j, auto v) { put(to + p * width + j, map(v)); });
+                                              [=](Index p, int j, auto v) { put(to + p * width + j, v); });
     const auto pack = [&](auto count) {
         for (Index p = 0; p < depth; ++p, to += width * parts)
             for (int j = 0; j < count; ++j) {
                 T x = element<unconjugated>(b, ldb, p, j);
                 if constexpr (op == 'C') x.im = sizeof x.im == 8 ? 0 - x.im : -x.im;  // no -0 in double precision
-                put(to + j * parts, map(x));
+                put(to + j * parts, x);
             }
     };
     if (columns >= width)

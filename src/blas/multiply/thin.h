@@ -16,58 +16,21 @@
 
 #include "blas/level2/gemv.h"
 #include "blas/multiply/line.h"
-#include "blas/multiply/pack.h"
 #include "blas/multiply/strip.h"
 
 namespace zyn {
 
-/// A factor as seen from its side of C: step p of row i is x[i + p * ld], of a transposed one x[p + i * ld].
+/// A factor as seen from its side of C: step p of row i is x[i * row + p * step], and one of both strides is 1.
 template <class T>
 struct Side {
     const T* x;
-    Index ld;
-    bool transposed, conjugated;
+    Index row, step;
+    bool conjugated;
 
-    const T* at(Index i, Index p) const { return transposed ? x + p + i * ld : x + i + p * ld; }
+    const T* at(Index i, Index p) const { return x + i * row + p * step; }
+    bool transposed() const { return row != 1; }
+    Index ld() const { return row * step; }
 };
-
-/// to[i + p * ld] := factor x(i, p)
-template <class T>
-void copy_rows(Index rows, Index depth, const Side<T>& from, T factor, T* to, Index ld)
-{
-    constexpr int size = per_register<T>;
-    const bool as_is = is_one(factor) && !from.conjugated;
-    Index i = 0;
-    const Index squares = as_is && from.transposed ? depth / size * size : 0;
-    if (squares > 0)
-        for (; i + size <= rows; i += size)
-            for (Index p = 0; p < squares; p += size)
-                transpose_square(from.at(i, p), from.ld,
-                                 [&](int q, auto v) { store(reals(to + i + (p + q) * ld), v); });
-    for (Index p = 0; p < depth; ++p)
-        if (as_is && !from.transposed)
-            std::copy_n(from.at(0, p), rows, to + p * ld);
-        else
-            for (Index r = p < squares ? i : 0; r < rows; ++r) {
-                const T x = *from.at(r, p), y = from.conjugated ? conj(x) : x;
-                to[r + p * ld] = is_one(factor) ? y : factor * y;
-            }
-}
-
-/// Calls use.operator()<first, count>() for groups of up to 4 of the 8 packed columns. Floats that are transposed for
-/// them meet all at once, of which there are less than 8.
-template <class T, class Use>
-ALWAYS_INLINE inline void in_groups(Index columns, bool transposed, Use use)
-{
-    if constexpr (sizeof(T) == 4)
-        if (transposed) {
-            if (columns == 7) return use.template operator()<0, 7>();
-            if (columns == 6) return use.template operator()<0, 6>();
-            if (columns == 5) return use.template operator()<0, 5>();
-        }
-    with_columns(columns, [&]<int count> { use.template operator()<0, count>(); });
-    if (columns > 4) with_columns(columns - 4, [&]<int count> { use.template operator()<4, count>(); });
-}
 
 /// `rows` of the longer side meet `columns` of the shorter one.
 template <class T>
@@ -83,159 +46,223 @@ struct ThinProduct {
     Index ldc;
 
     static constexpr int size = per_register<T>;
-    static constexpr Index most_rows = 64, longest = std::is_same_v<T, zyn_z> ? 32 : 64, area = most_rows * longest;
-    static constexpr Index longest_line = (16 << 10) / sizeof(T);
+    static constexpr Index most_rows = 64, longest = std::is_same_v<T, zyn_z> ? 32 : 64;  // of a block
 
     void run() const
     {
         if constexpr (!Complex<T>)
-            if (!update && !by_turns && k > 16 && columns <= (longer.transposed ? 2 : 1)) return run_dots();
-        columns == 1 ? run_line() : run_strips();
-    }
-
-    /// Blocks of rows that stay in the first cache, each with 8 columns at a time.
-    void run_strips() const
-    {
-        T strip[area], sums[2][most_rows * panel_columns];
-        double panel[longest * panel_columns * Parts<T>::count];
-
-        // Steps at such a distance compete for the same places in the cache: 2 times as slow.
-        const bool crowded = !longer.transposed && columns > 2 && k > 8 && longer.ld * sizeof(T) % 4096 == 0;
-        const bool copied = alpha_joins_longer() || crowded ||
-                            (longer.transposed && (rows < size || columns >= 8 || (size > 1 && by_turns)));
-        // Where the longer side is conjugated and not copied, the sums and the shorter side are instead.
-        const bool mirrored = longer.conjugated && !copied;
-        const bool in_place = !swapped && !mirrored && (update || k <= longest);
-        const Index height = !in_place ? most_rows : copied ? area / std::clamp<Index>(k, 8, longest) : rows;
-        for (Index i = 0, count; i < rows; i += count) {
-            count = std::min(height, rows - i);
-            const Index left = rows - i - count;
-            if (left > 0 && left < size) count -= size;  // the last ones fill a register, too
-            for (Index j = 0; j < columns; j += panel_columns) {
-                const Index width = std::min<Index>(columns - j, panel_columns);
-                if (!in_place) begin(i, j, count, width, mirrored, sums[0]);
-                T* const to = in_place ? c + i + j * ldc : sums[0];
-                const Index ld = in_place ? ldc : most_rows;
-                Merge<T> merge{in_place ? beta : number<T>(1), alpha, in_place && !update};
-                for (Index p = 0; p == 0 || p < k; p += longest, merge.beta = number<T>(1)) {
-                    const Index depth = std::min(k - p, longest);
-                    pack(j, p, width, depth, mirrored, panel);
-                    Side<T> x = longer;
-                    x.x = longer.at(i, p);
-                    if (copied) {
-                        if (j == 0 || k > longest)
-                            copy_rows(count, depth, x, alpha_joins_longer() ? alpha : number<T>(1), strip, height);
-                        x = {strip, height, false, false};
-                    }
-                    in_groups<T>(width, x.transposed && !by_turns, [&]<int first, int columns> {
-                        const double* const y = panel + first * Parts<T>::count;
-                        T* const c = to + first * ld;
-                        if constexpr (columns <= 4) {
-                            if (by_turns)
-                                return multiply_by_turns<T, columns>(count, depth, x.x, x.transposed ? x.ld : 1,
-                                                                     x.transposed ? 1 : x.ld, y, merge, c, ld,
-                                                                     sums[1] + first * ld, p == 0, p + longest >= k);
-                            if (!x.transposed)
-                                return multiply_strips<T, false, columns>(count, depth, x.x, x.ld, y, merge, c, ld);
-                        }
-                        multiply_strips<T, true, columns>(count, depth, x.x, x.ld, y, merge, c, ld);
-                    });
-                }
-                if (!in_place) end(i, j, count, width, mirrored, sums[0]);
-            }
-        }
-    }
-
-    /// One column: the longer side goes past once.
-    void run_line() const
-    {
-        constexpr Index longest = 512;
-        T sums[2][longest_line];
-        Factor<T> y[longest];
-        const Factor<T> scale(longer.conjugated ? conj(alpha) : alpha);
-        const Pass pass = alpha_joins_longer()                            ? Pass::scaled
-                          : rows * k * Index(sizeof(T)) > Index(16) << 20 ? Pass::from_memory
-                                                                          : Pass::plain;
-        const Index pairs = by_turns ? k / 2 * 2 : 0;
-        for (Index i = 0, count; i < rows; i += count) {
-            count = std::min(rows - i, longest_line);
-            begin(i, 0, count, 1, false, sums[0]);
-            const auto add = [&]<int ways>(Index first, Index last) {
-                for (Index p = first, steps; p < last; p += steps) {
-                    steps = std::min(last - p, longest);
-                    for (Index q = 0; q < steps; ++q) y[q] = {value(*shorter.at(0, p + q), false), longer.conjugated};
-                    add_products<T, ways>(pass, longer.transposed, count, steps, longer.at(i, p), longer.ld, y, scale,
-                                          sums[0], sums[1]);
-                }
-            };
-            if (pairs > 0) {
-                std::fill_n(sums[1], count, T());
-                add.template operator()<2>(0, pairs);
-                for (Index r = 0; r < count; ++r) sums[0][r] += sums[1][r];
-            }
-            add.template operator()<1>(pairs, k);
-            end(i, 0, count, 1, false, sums[0]);
-        }
+            if (!update && !by_turns && k > 16 && columns <= (longer.transposed() ? 2 : 1)) return run_dots();
+        if (columns == 1) return run_aside<(16 << 10) / sizeof(T), 1>(&ThinProduct::add_line);
+        if constexpr (size == 4)
+            if (rows < size) return run_aside<size, size>(&ThinProduct::add_singly);
+        if (swapped || (!update && k > longest))
+            return run_aside<most_rows, panel_columns>(&ThinProduct::add_strips_aside);
+        run_in_place();
     }
 
     /// The sums of a transposed A may run in any order, unless they take turns: real ones take that of gemv.
     void run_dots() const
     {
-        T sums[longest_line];
+        constexpr Index most_rows = (16 << 10) / sizeof(T);
+        T sums[2 * most_rows];
+        const bool transposed = longer.transposed();
         for (Index i = 0, count; i < rows; i += count) {
-            count = std::min(rows - i, longest_line);
-            for (Index j = 0; j < columns; ++j) {
-                level2::gemv(longer.transposed ? 'T' : 'N', longer.transposed ? k : count,
-                             longer.transposed ? count : k, T(1), longer.at(i, 0), longer.ld, shorter.at(j, 0),
-                             shorter.transposed ? 1 : shorter.ld, T(), sums, 1);
-                end(i, j, count, 1, false, sums);
-            }
+            count = std::min(rows - i, most_rows);
+            for (Index j = 0; j < columns; ++j)
+                level2::gemv(transposed ? 'T' : 'N', transposed ? k : count, transposed ? count : k, T(1),
+                             longer.at(i, 0), longer.ld(), shorter.at(j, 0), shorter.step, T(), sums + j * most_rows,
+                             1);
+            end(i, count, sums, most_rows);
         }
     }
 
-    bool alpha_joins_longer() const { return update && swapped && !is_one(alpha) && !is_one(-alpha); }
-
-    /// A number of the shorter side, times alpha where it joins there. For the longer side it takes its sign.
-    template <class X>
-    X value(X x, bool mirrored) const
+    /// Sums grow outside C, those of some rows at a time; their columns lie most_rows apart. add(i, count, p, steps,
+    /// ways, sums, odd) adds the steps from p on. With two ways the odd ones have sums of their own.
+    template <Index most_rows, Index most_columns>
+    void run_aside(void (ThinProduct::*add)(Index, Index, Index, Index, int, T*, T*) const) const
     {
-        if constexpr (Complex<T>)
-            if (shorter.conjugated != mirrored) x = conj(x);
-        return !update ? x : !swapped ? alpha * x : is_one(-alpha) ? -x : x;
+        T sums[most_rows * most_columns], odd[most_rows * most_columns];
+        const Index pairs = by_turns ? k / 2 * 2 : 0;
+        for (Index i = 0, count; i < rows; i += count) {
+            count = next_rows(i, most_rows);
+            const Index whole = (count + size - 1) / size * size;
+            begin(i, count, sums, most_rows);
+            std::fill_n(sums + count, whole - count, T());  // lanes without a row must not trap
+            if (pairs > 0) {
+                for (Index j = 0; j < columns; ++j) std::fill_n(odd + j * most_rows, whole, T());
+                (this->*add)(i, count, 0, pairs, 2, sums, odd);
+                for (Index j = 0; j < columns; ++j)
+                    for (Index r = j * most_rows; r < j * most_rows + count; ++r) sums[r] += odd[r];
+            }
+            if (pairs < k) (this->*add)(i, count, pairs, k - pairs, 1, sums, odd);
+            end(i, count, sums, most_rows);
+        }
     }
 
-    /// The shorter side's columns from j on.
-    void pack(Index j, Index p, Index width, Index depth, bool mirrored, double* panel) const
+    /// One column: the longer side goes past once.
+    void add_line(Index i, Index count, Index first, Index steps, int ways, T* sums, T* odd) const
     {
-        const auto map = [=, this](auto x) { return value(x, mirrored); };
-        if (shorter.transposed)
-            pack_panel<'N', panel_columns>(width, depth, shorter.at(j, p), shorter.ld, panel, map);
+        constexpr Index longest = 512;
+        Factor<T> y[longest];
+        const Factor<T> scale(longer_factor());
+        const Pass pass = alpha_joins_longer()                            ? Pass::scaled
+                          : rows * k * Index(sizeof(T)) > Index(16) << 20 ? Pass::from_memory
+                                                                          : Pass::plain;
+        const auto add = ways == 1 ? add_products<T, 1> : add_products<T, 2>;
+        for (Index p = first, depth; p < first + steps; p += depth) {
+            depth = std::min(first + steps - p, longest);
+            pack<1>(0, 1, p, depth, 1, y);
+            add(pass, longer.transposed(), count, depth, longer.at(i, p), longer.ld(), y, scale, sums, odd);
+        }
+    }
+
+    /// Two or three rows of floats, which fill no register.
+    void add_singly(Index, Index, Index first, Index steps, int ways, T* sums, T* odd) const
+    {
+        const T of_longer = longer_factor(), of_shorter = update && !alpha_joins_longer() ? alpha : number<T>(1);
+        for (int way = 0; way < ways; ++way)
+            for (Index j = 0; j < columns; ++j)
+                for (Index i = 0; i < rows; ++i) {
+                    const T *x = longer.at(i, first + way), *y = shorter.at(j, first + way);
+                    T& to = (way == 0 ? sums : odd)[i + j * size];
+                    T sum = to;
+                    for (Index p = way; p < steps; p += ways, x += ways * longer.step, y += ways * shorter.step)
+                        sum += of_longer * *x * (of_shorter * *y);
+                    to = sum;
+                }
+    }
+
+    void add_strips_aside(Index i, Index count, Index first, Index steps, int ways, T* sums, T* odd) const
+    {
+        add_strips(i, count, first, steps, ways, {number<T>(1)}, sums, odd, most_rows);
+    }
+
+    /// Few steps, or sums that begin with the old C: they grow where they belong.
+    void run_in_place() const
+    {
+        const Index height = copied() ? most_rows * longest / std::clamp<Index>(k, 8, longest) : rows;
+        const Merge<T> merge{beta, alpha, !update};
+        for (Index i = 0, count; i < rows; i += count) {
+            count = next_rows(i, height);
+            add_strips(i, count, 0, k, 1, merge, c + i, nullptr, ldc);
+        }
+    }
+
+    /// Blocks of steps that stay in the first cache, each with 8 columns at a time. With two ways, each has a pass of
+    /// its own. Without `odd` there is one block, and the strips themselves let sums take turns.
+    void add_strips(Index i, Index count, Index first, Index steps, int ways, Merge<T> merge, T* to, T* odd,
+                    Index ld) const
+    {
+        T strip[most_rows * longest];
+        Factor<T> panel[longest * panel_columns];
+        const bool copied = this->copied();
+        Index done = 0;
+        do {
+            const Index p = first + done, block = std::min(steps - done, longest), depth = block / ways;
+            if (copied) copy(i, count, p, block, strip);
+            const T* const x = copied ? strip : longer.at(i, p);
+            const Index row = copied ? 1 : longer.row, step = copied ? count : longer.step;
+            const auto multiply = size > 1 && row != 1 ? multiply_panel<T, (size > 1), 1>
+                                  : by_turns && !odd   ? multiply_panel<T, false, 2>
+                                                       : multiply_panel<T, false, 1>;
+            for (Index j = 0; j < columns; j += panel_columns)
+                for (int way = 0; way < ways; ++way) {
+                    const Index width = std::min<Index>(columns - j, panel_columns);
+                    pack<panel_columns>(j, width, p + way, depth, ways, panel);
+                    multiply(count, width, depth, x + way * step, row, ways * step, panel, merge,
+                             (way == 0 ? to : odd) + j * ld, ld);
+                }
+            merge.beta = number<T>(1);
+            done += block;
+        } while (done < steps);
+    }
+
+    /// Whether strips of the longer side are copied; otherwise they are read where they lie.
+    bool copied() const
+    {
+        // Steps at such a distance compete for the same places in the cache: 2 times as slow.
+        const bool crowded = !longer.transposed() && columns > 2 && k > 8 && longer.step * sizeof(T) % 4096 == 0;
+        return crowded || alpha_joins_longer() || (size > 1 && longer.transposed() && (columns >= 8 || by_turns));
+    }
+
+    /// to[r + q * count] := row i + r, step p + q of the longer side, times alpha where it joins there.
+    void copy(Index i, Index count, Index p, Index depth, T* to) const
+    {
+        const T factor = longer_factor();
+        const bool as_is = is_one(factor), in_squares = as_is && longer.transposed();
+        const Index squares = in_squares ? depth / size * size : 0, whole = in_squares ? count / size * size : 0;
+        for (Index r = 0; r < whole; r += size)
+            for (Index q = 0; q < squares; q += size)
+                transpose_square(longer.at(i + r, p + q), longer.row,
+                                 [&](int l, auto v) { store(reals(to + r + (q + l) * count), v); });
+        for (Index q = 0; q < depth; ++q)
+            if (as_is && !longer.transposed())
+                std::copy_n(longer.at(i, p + q), count, to + q * count);
+            else
+                for (Index r = q < squares ? whole : 0; r < count; ++r) {
+                    const T x = *longer.at(i + r, p + q);
+                    to[r + q * count] = as_is ? x : factor * x;
+                }
+    }
+
+    /// The shorter side's columns from j on, times alpha where it joins there: every `apart`th step.
+    template <int width>
+    void pack(Index j, Index count, Index p, Index depth, int apart, Factor<T>* panel) const
+    {
+        const auto put = [&](auto value) {
+            for (Index q = 0; q < depth; ++q)
+                for (Index l = 0; l < count; ++l) {
+                    const T x = *shorter.at(j + l, p + q * apart);
+                    panel[q * width + l] = Factor<T>(value(shorter.conjugated ? conj(x) : x), longer.conjugated);
+                }
+        };
+        if (update && !swapped)
+            put([a = alpha](T x) { return a * x; });
+        else if (update && is_one(-alpha))
+            put([](T x) { return -x; });
         else
-            pack_panel<'T', panel_columns>(width, depth, shorter.at(j, p), shorter.ld, panel, map);
+            put([](T x) { return x; });
     }
 
-    /// use(sum, element of C)
+    /// Alpha joins B. Where that is the longer side, the shorter one can take a sign for it, but nothing else.
+    bool alpha_joins_longer() const { return update && swapped && !is_one(alpha) && !is_one(-alpha); }
+    T longer_factor() const { return !alpha_joins_longer() ? number<T>(1) : longer.conjugated ? conj(alpha) : alpha; }
+
+    /// How many rows come next. The last ones fill a register, if all do.
+    Index next_rows(Index i, Index most) const
+    {
+        const Index count = std::min(most, rows - i), left = rows - i - count;
+        return left > 0 && left < size ? count - size : count;
+    }
+
+    /// Sums begin with what C brings, and end there: use(sum, element of C) for each.
     template <class Use>
-    void for_each(Index i, Index j, Index count, Index width, T* sums, Use use) const
+    void for_each(Index i, Index count, T* sums, Index ld, Use use) const
     {
-        for (Index l = 0; l < width; ++l)
-            for (Index r = 0; r < count; ++r)
-                use(sums[r + l * most_rows], swapped ? c[j + l + (i + r) * ldc] : c[i + r + (j + l) * ldc]);
+        for (Index j = 0; j < columns; ++j, sums += ld)
+            if (swapped)
+                for (Index r = 0; r < count; ++r) use(sums[r], c[j + (i + r) * ldc]);
+            else
+                for (Index r = 0; r < count; ++r) use(sums[r], c[i + r + j * ldc]);
     }
-    void begin(Index i, Index j, Index count, Index width, bool mirrored, T* sums) const
+    void begin(Index i, Index count, T* sums, Index ld) const
     {
-        for_each(i, j, count, width, sums, [=, this](T& sum, const T& old) {
-            sum = mirror(mirrored, !update || beta == T() ? T() : is_one(beta) ? old : beta * old);
-        });
+        if (!update || beta == T())
+            for_each(i, count, sums, ld, [](T& sum, const T&) { sum = T(); });
+        else if (is_one(beta))
+            for_each(i, count, sums, ld, [](T& sum, const T& old) { sum = old; });
+        else
+            for_each(i, count, sums, ld, [b = beta](T& sum, const T& old) { sum = b * old; });
     }
-    void end(Index i, Index j, Index count, Index width, bool mirrored, T* sums) const
+    void end(Index i, Index count, T* sums, Index ld) const
     {
-        for_each(i, j, count, width, sums, [=, this](T from, T& to) {
-            const T sum = mirror(mirrored, from);
-            to = update ? sum : beta == T() ? alpha * sum : beta * to + alpha * sum;
-        });
+        if (update)
+            for_each(i, count, sums, ld, [](T sum, T& to) { to = sum; });
+        else if (beta == T())
+            for_each(i, count, sums, ld, [a = alpha](T sum, T& to) { to = a * sum; });
+        else
+            for_each(i, count, sums, ld, [a = alpha, b = beta](T sum, T& to) { to = b * to + a * sum; });
     }
-    static T mirror(bool yes, T x) { return yes ? number<T>(real(x), 0 - imag(x)) : x; }
 };
 
 /// The letters are capital, of real numbers N or T.
@@ -244,20 +271,23 @@ void multiply_thin(char opa, char opb, Index m, Index n, Index k, T alpha, const
                    T beta, T* c, Index ldc)
 {
     k = std::max<Index>(k, 0);
-    const bool update = opa == 'N' || (opa == 'T' && opb == 'C');
-    const auto multiply = [&](Index first, Index rows, bool by_turns) {
-        const Side<T> left{a + (opa == 'N' ? first : first * lda), lda, opa != 'N', opa == 'C'};
-        const Side<T> right{b, ldb, opb == 'N', opb == 'C'};
-        if (rows < 8 && rows < n)
-            ThinProduct<T>{n, rows, k, alpha, right, left, true, update, by_turns, beta, c + first, ldc}.run();
-        else
-            ThinProduct<T>{rows, n, k, alpha, left, right, false, update, by_turns, beta, c + first, ldc}.run();
-    };
     if constexpr (!Complex<T>)
         if (n == 1 && opa == 'N') return level2::gemv('N', m, k, alpha, a, lda, b, opb == 'N' ? 1 : ldb, beta, c, 1);
-    const bool last_alone = std::is_same_v<T, zyn_z> && opa == 'T' && opb == 'N' && m % 2 == 1;
-    if (m > 1 || !last_alone)
-        multiply(0, last_alone ? m - 1 : m, !std::is_same_v<T, double> && opa == 'T' && opb == 'T');
+    const bool update = opa == 'N' || (opa == 'T' && opb == 'C');
+    const auto multiply = [&](Index first, Index rows, bool by_turns) {
+        const auto left = [&] {
+            return opa == 'N' ? Side<T>{a + first, 1, lda, false} : Side<T>{a + first * lda, lda, 1, opa == 'C'};
+        };
+        const auto right = [&] { return opb == 'N' ? Side<T>{b, ldb, 1, false} : Side<T>{b, 1, ldb, opb == 'C'}; };
+        if (rows < 8 && rows < n)
+            ThinProduct<T>{n, rows, k, alpha, right(), left(), true, update, by_turns, beta, c + first, ldc}.run();
+        else
+            ThinProduct<T>{rows, n, k, alpha, left(), right(), false, update, by_turns, beta, c + first, ldc}.run();
+    };
+    // Up to three steps come in the same order with turns and without.
+    const bool turns = k > 3 && opa == 'T' && !std::is_same_v<T, double>;
+    const bool last_alone = turns && std::is_same_v<T, zyn_z> && opb == 'N' && m % 2 == 1;
+    if (m > 1 || !last_alone) multiply(0, last_alone ? m - 1 : m, turns && opb == 'T');
     if (last_alone) multiply(m - 1, 1, true);
 }
 

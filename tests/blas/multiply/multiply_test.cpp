@@ -4,7 +4,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cfenv>
 #include <cmath>
+#include <limits>
 #include <random>
 #include <string>
 #include <vector>
@@ -210,6 +212,27 @@ TYPED_TEST(Products, ReadNothingThatAlphaAndBetaDropOut)
     EXPECT_TRUE(all_are(number<T>(6, 3)));
     product(2, 2, T(), nan);
     EXPECT_TRUE(all_are(nan));
+}
+
+template <class R>
+[[gnu::noinline]] void leave_signaling_numbers_on_the_stack()
+{
+    volatile R numbers[(200 << 10) / sizeof(R)];
+    for (volatile R& x : numbers) x = std::numeric_limits<R>::signaling_NaN();
+}
+
+TYPED_TEST(Products, RaiseNoExceptionInLanesWithoutARow)
+{
+    using T = TypeParam;
+    const T one = number<T>(1);
+    const std::vector<T> a(7, one);
+    std::vector<T> c(7, one);
+    for (const bool row : {false, true}) {
+        leave_signaling_numbers_on_the_stack<Real<T>>();
+        std::feclearexcept(FE_ALL_EXCEPT);
+        multiply('T', 'N', row ? 1 : 7, row ? 7 : 1, 1, one, a.data(), 1, a.data(), 1, one, c.data(), row ? 1 : 7);
+        EXPECT_FALSE(std::fetestexcept(FE_INVALID)) << row;
+    }
 }
 
 TYPED_TEST(Products, AreTheSameWithoutAWorkBuffer)
