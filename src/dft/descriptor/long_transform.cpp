@@ -42,12 +42,23 @@ Index spacing(Index n)
     return (bytes % 4096 ? bytes : bytes + 64) / element;
 }
 
-/// The smaller of two factors of n that lie close together; 1 if n is prime.
+/// The smaller of two factors of n that lie close together; 1 if n is prime. Each prime factor, the largest first, goes
+/// to the first product where that is behind, or where the second one would pass the root of n.
 Index smaller_factor(Index n)
 {
-    Index factor = static_cast<Index>(std::sqrt(static_cast<double>(n))) + 1;
-    while (factor > 1 && (factor * factor > n || n % factor)) --factor;
-    return factor;
+    Index primes[64];
+    int count = 0;
+    for (Index p = 2, rest = n; rest > 1; ++p) {
+        if (p * p > rest) p = rest;
+        for (; rest % p == 0; rest /= p) primes[count++] = p;
+    }
+    const double root = std::ceil(std::sqrt(static_cast<double>(n)));
+    Index a = 1, b = 1;
+    while (count > 0) {
+        const Index p = primes[--count];
+        (a < b || static_cast<double>(b * p) > root ? a : b) *= p;
+    }
+    return std::min(a, b);
 }
 
 void free_transform(Record* d)

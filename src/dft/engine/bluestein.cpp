@@ -18,6 +18,26 @@ Index padded_length(Index n)
         }
 }
 
+/// The powers of the smallest g that has n - 1 of them, from g^0 on. None unless n is a prime and n - 1 has small
+/// factors; with 11 and 13 among them, errors would be a quarter larger than those of the chirp.
+Table<Index> powers_modulo(Index n)
+{
+    Index rest = n - 1;
+    for (const int factor : {2, 3, 5, 7})
+        while (rest % factor == 0) rest /= factor;
+    if (rest > 1) return {};
+    for (Index divisor = 2; divisor * divisor <= n; ++divisor)
+        if (n % divisor == 0) return {};
+
+    Table<Index> powers;
+    powers.reserve(n - 1);
+    for (Index g = 2; std::ssize(powers) < n - 1; ++g) {
+        powers = {1};
+        for (Index power = g; power != 1; power = power * g % n) powers.push_back(power);
+    }
+    return powers;
+}
+
 template <class T>
 std::variant<PowerOfTwo<T>, MixedRadix<T>> plan_of_padded(Index m)
 {
@@ -29,24 +49,33 @@ std::variant<PowerOfTwo<T>, MixedRadix<T>> plan_of_padded(Index m)
 
 template <class T>
 Bluestein<T>::Bluestein(Index n, const Table<Complex>& roots)
-    : n(n), padded(plan_of_padded<T>(padded_length(n))), chirp(n), spectrum(padded_length(n))
+    : n(n),
+      powers(powers_modulo(n)),
+      padded(plan_of_padded<T>(powers.empty() ? padded_length(n) : n - 1)),
+      chirp(powers.empty() ? n : 0),
+      spectrum(powers.empty() ? padded_length(n) : n - 1)
 {
     const Index m = spectrum.size();
-    for (Index k = 0, square = 0; k < n; ++k) {
-        chirp[k] = roots[square];
-        square = (square + 2 * k + 1) % (2 * n);
-        spectrum[k] = spectrum[k ? m - k : 0] = zyn::conj(chirp[k]);
-    }
+    if (powers.empty())
+        for (Index k = 0, square = 0; k < n; ++k) {
+            chirp[k] = roots[square];
+            square = (square + 2 * k + 1) % (2 * n);
+            spectrum[k] = spectrum[k ? m - k : 0] = zyn::conj(chirp[k]);
+        }
+    else
+        for (Index p = 0; p < m; ++p) spectrum[p] = roots[2 * powers[p ? m - p : 0]];
     Table<T> work(work_bytes() / sizeof(T));
     transform_padded(Direction::forward, &spectrum[0].re, work.data());
     for (Complex& value : spectrum) value = (1 / static_cast<T>(m)) * value;
 }
 
+/// Callers count on the size that the longer convolution needs.
 template <class T>
 Index Bluestein<T>::work_bytes() const
 {
-    const Index inner = std::visit([](const auto& plan) { return plan.work_bytes(); }, padded);
-    return inner + static_cast<Index>(spectrum.size() * sizeof(Complex)) + 32;
+    const Index m = padded_length(n), bytes = m * sizeof(Complex);
+    const bool power_of_two = (m & (m - 1)) == 0;
+    return bytes + (power_of_two ? PowerOfTwo<T>::work_bytes(m) : bytes + 64) + 32;
 }
 
 template <class T>
@@ -55,11 +84,12 @@ void Bluestein<T>::transform_padded(Direction direction, T* data, T* work) const
     std::visit([=](const auto& plan) { plan.complex(direction, data, data, work); }, padded);
 }
 
-/// get(j) is x[j], a complex or a real number. put(k, value) takes X[k].
+/// get(j) is x[j], put(k, value) takes X[k].
 template <class T>
 template <class Get, class Put>
 void Bluestein<T>::transform(Get get, Put put, T* work) const
 {
+    if (!powers.empty()) return transform_prime(get, put, work);
     const Index m = spectrum.size();
     Complex* const x = reinterpret_cast<Complex*>(work);
     for (Index j = 0; j < n; ++j) x[j] = get(j) * chirp[j];
@@ -68,6 +98,23 @@ void Bluestein<T>::transform(Get get, Put put, T* work) const
     for (Index k = 0; k < m; ++k) x[k] = spectrum[k] * x[k];
     transform_padded(Direction::backward, work, work + 2 * m);
     for (Index k = 0; k < n; ++k) put(k, chirp[k] * x[k]);
+}
+
+/// x[0] joins at the frequency 0 of the convolution, and so every result.
+template <class T>
+template <class Get, class Put>
+void Bluestein<T>::transform_prime(Get get, Put put, T* work) const
+{
+    const Index m = n - 1;
+    Complex* const x = reinterpret_cast<Complex*>(work);
+    const Complex first = get(0);
+    for (Index q = 0; q < m; ++q) x[q] = get(powers[q]);
+    transform_padded(Direction::forward, work, work + 2 * m);
+    put(0, first + x[0]);
+    for (Index k = 0; k < m; ++k) x[k] = spectrum[k] * x[k];
+    x[0] = x[0] + first;
+    transform_padded(Direction::backward, work, work + 2 * m);
+    for (Index p = 0; p < m; ++p) put(powers[p ? m - p : 0], x[p]);
 }
 
 /// A backward transform has the same values in reversed order, the first one aside.
@@ -116,11 +163,14 @@ template <class T>
 void Bluestein<T>::real(Direction direction, const T* in, T* out, T* work) const
 {
     if (direction == Direction::forward)
-        transform([=](Index j) { return in[j]; },
-                  [=, this](Index k, Complex y) {
-                      if (k <= n / 2) put_halfcomplex(out, k, Split<T>{y.re, y.im});
-                  },
-                  work);
+        transform(
+            [=](Index j) {
+                return Complex{in[j], 0};
+            },
+            [=, this](Index k, Complex y) {
+                if (k <= n / 2) put_halfcomplex(out, k, Split<T>{y.re, y.im});
+            },
+            work);
     else  // the forward transform of the conjugate spectrum
         transform(
             [=, this](Index k) {

@@ -4,6 +4,12 @@
 //
 // The convolution is cyclic in a length m >= 2n - 1 that has only the factors 2, 3 and 5.
 //
+// Where n is a prime and n - 1 has small factors, a shorter one does. The powers of some g are all of 1 to n - 1, so
+//
+//   X[1/g^p] = x[0] + Σ x[g^q] · exp(-2πi / n · g^(q-p)),  q < n - 1
+//
+// is cyclic in m = n - 1: 1009 doubles take 0.55 times as long.
+//
 // Input and output may be one array. Nothing is scaled.
 #pragma once
 
@@ -39,12 +45,15 @@ private:
     template <class Get, class Put>
     void transform(Get get, Put put, T* work) const;
     template <class Get, class Put>
+    void transform_prime(Get get, Put put, T* work) const;
+    template <class Get, class Put>
     void transform(Direction direction, Get get, Put put, T* work) const;
 
     Index n;
+    Table<Index> powers;  // of g, for such a prime
     std::variant<PowerOfTwo<T>, MixedRadix<T>> padded;
-    Table<Complex> chirp;
-    Table<Complex> spectrum;  // of the conjugate chirp, divided by m
+    Table<Complex> chirp;     // for other lengths
+    Table<Complex> spectrum;  // of the conjugate chirp, or of the roots; divided by m
 };
 
 }  // namespace zyn::dft

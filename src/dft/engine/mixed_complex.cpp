@@ -27,13 +27,17 @@ template <class V>
 struct Column<Split<V>> {
     using T = Scalar<V>;
     static constexpr int count = lanes<T>;
-    static Unit<T> load(const T* from) { return {zyn::load(from), zyn::load(from + lanes<T>)}; }
+    static Unit<T> load(const T* from) { return {fetch(from), fetch(from + lanes<T>)}; }
     static void store(T* to, Unit<T> x)
     {
         zyn::store(to, x.re);
         zyn::store(to + lanes<T>, x.im);
     }
-    static Unit<T> rotate(Unit<T> x, const T* root) { return load(std::assume_aligned<16>(root)) * x; }
+    static Unit<T> rotate(Unit<T> x, const T* root)
+    {
+        root = std::assume_aligned<16>(root);
+        return x * Unit<T>{zyn::load(root), zyn::load(root + lanes<T>)};
+    }
 };
 template <class T, int n>
 struct Column<Interleaved<T, Direction::forward, n>> {
@@ -202,6 +206,12 @@ inline void begin_transforms(const Radix& radix, const Ends& ends, Index first, 
     }
 }
 
+template <class T, class Run>
+inline void with_natural_radix(const Stage<T>& stage, Run run)
+{
+    with_radix<2, 3, 4, 5, 6, 7, 8, 10, 11, 12, 13, 15>(stage, run);
+}
+
 /// Part by part until a sub-problem is short enough for one sweep of all its stages.
 ///
 /// Parts that begin at neighbouring places of the input share its cache lines and pages. Long transforms solve these
@@ -216,7 +226,7 @@ public:
         parts(stages.outer, 0, workspace);
         for (std::size_t level = stages.outer; level > 0; --level)
             combine_in_place(stages[level], workspace, stages.n / stages[level].length());
-        with_radix<3, 5, 7, 11, 13>(stages[0], [&](auto radix) { combine<T>(radix, stages[0], workspace, ends); });
+        with_natural_radix(stages[0], [&](auto radix) { combine<T>(radix, stages[0], workspace, ends); });
     }
 
 private:
@@ -244,8 +254,7 @@ private:
     void begin(Index first, T* to) const
     {
         const Stage<T>& last = stages.last();
-        with_radix<2, 3, 4, 5, 7, 8, 11, 13, 16>(
-            last, [&](auto radix) { begin_all(radix, ends, first, stages.starts, last.stride, to); });
+        with_natural_radix(last, [&](auto radix) { begin_all(radix, ends, first, stages.starts, last.stride, to); });
     }
 
     template <class Radix>
@@ -262,7 +271,7 @@ private:
 
     static void combine_in_place(const Stage<T>& stage, T* data, Index blocks)
     {
-        with_radix<3, 4, 5, 7, 11, 13>(stage, [&](auto radix) {
+        with_natural_radix(stage, [&](auto radix) {
             for (Index b = 0; b < blocks; ++b, data += 2 * stage.length())
                 combine<T>(radix, stage, data, Workspace<T>{data});
         });

@@ -130,7 +130,7 @@ template <class T, class Radix>
 template <class T, class Run>
 void with_odd_radix(const Stage<T>& stage, Run run)
 {
-    with_radix<3, 5, 7, 11, 13>(stage, run);
+    with_radix<3, 5, 7, 11, 13, 15>(stage, run);
 }
 
 /// From places `stride` apart in the input into `out`, with a second array of the same length.

@@ -110,7 +110,7 @@ Method<T> Plan<T>::choose(bool scaled)
         const QuarterWave<T> wave(n);
         if (paired) halves.emplace(n, [&](Index k) { return wave.root(k); });
         if (length <= 32) return codelets<T>(Data::complex, static_cast<int>(length), scaled);
-        return {length, PowerOfTwo<T>(length, wave)};
+        return {length, PowerOfTwo<T>(length, wave, kind == Data::split)};
     }
 
     const bool passes = MixedRadix<T>::suits(length), direct = !passes && length <= longest_direct<T>;

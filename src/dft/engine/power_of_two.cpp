@@ -1,7 +1,7 @@
 // Step 1, spread: the input in r parts, r = 8 or 4. For every j < n/r the r-point transform of x[j], x[j + n/r],
 // x[j + 2n/r], … becomes a run of r values, in the place that j names when its bits are read backwards.
 //
-// Step 2, merge: four neighbouring runs become one of four times the length, until one is left.
+// Step 2, merge: four or eight neighbouring runs become one, until one is left.
 //
 // In between, registers of real parts alternate with registers of imaginary parts, so merges need no shuffles. Only the
 // ports know how the caller keeps the data. They also settle the direction: a backward transform is a forward one with
@@ -16,16 +16,6 @@
 
 namespace zyn::dft {
 namespace {
-
-/// The empty asm keeps the value in its register. Without it the compiler reads memory again for every use, and 1024
-/// doubles reach 66 % of the limit instead of 75 %.
-template <class T>
-inline Register<T> fetch(const T* from)
-{
-    Register<T> v = load(from);
-    asm("" : "+x"(v));
-    return v;
-}
 
 // Ports. get(i) and put(i, unit) mean the unit that begins at value i, port + i the port that begins there.
 
@@ -46,7 +36,6 @@ struct Units {
 template <class T, Direction direction>
 struct InterleavedPort {
     static constexpr bool exchanged = direction == Direction::backward;
-    static constexpr int neighbours = 1;
     T* data;
 
     InterleavedPort operator+(Index i) const { return {data + 2 * i}; }
@@ -60,8 +49,6 @@ struct InterleavedPort {
 
 template <class T>
 struct SplitPort {
-    /// Tiles to read one after the other: 1.3 times as fast for 16,384 floats, since they share their cache lines.
-    static constexpr int neighbours = 2;
     T *re, *im;
 
     SplitPort operator+(Index i) const { return {re + i, im + i}; }
@@ -105,23 +92,9 @@ inline void transpose(Unit<T>* x)
     exchange(&Unit<T>::im);
 }
 
-/// The transform of eight values, where get(j) gives one and put(k, value) takes one. Inputs with odd j come first, so
-/// that fewer values are alive at a time.
-template <class T, class Get, class Put>
-inline void transform_eight(Get get, Put put)
-{
-    constexpr T r = sizeof(T) == 8 ? 0.7071067811865475 : 0.70710683f;  // √½, as all results have it
-    auto odd = transform_4<Unit<T>>({get(1), get(3), get(5), get(7)});
-    odd[1] = r * (odd[1] + turn(odd[1]));
-    odd[2] = turn(odd[2]);
-    odd[3] = -r * (odd[3] - turn(odd[3]));
-    const auto even = transform_4<Unit<T>>({get(0), get(2), get(4), get(6)});
-#pragma GCC unroll 4
-    for (int k = 0; k < 4; ++k) {
-        put(k, even[k] + odd[k]);
-        put(k + 4, even[k] - odd[k]);
-    }
-}
+/// √½, as all results have it.
+template <class T>
+constexpr T half_root = sizeof(T) == 8 ? 0.7071067811865475 : 0.70710683f;
 
 /// Four neighbours in each part of the input, `radix` parts in all. Each of these four columns becomes a run, in the
 /// quarter of the output that the column's number names backwards.
@@ -136,7 +109,8 @@ ALWAYS_INLINE inline void spread(In in, Index part, Out out, Index quarter)
         if constexpr (radix == 4)
             x = transform_4<Unit<T>>({get(0), get(1), get(2), get(3)});
         else
-            transform_eight<T>(get, [&x](int k, Unit<T> value) { x[k] = value; });
+            transform_eight<Unit<T>>(
+                get, [&x](int k, Unit<T> value) { x[k] = value; }, half_root<T>);
 #pragma GCC unroll 4
         for (int k = 0; k < radix; k += lanes<T>) {
             transpose<T>(&x[k]);
@@ -146,23 +120,23 @@ ALWAYS_INLINE inline void spread(In in, Index part, Out out, Index quarter)
     }
 }
 
-/// All of the input, from one array to another.
-template <int radix, class T, class In, class Out>
+/// All of the input, from one array to another. Four neighbours at a time, so that the processor foresees what is read:
+/// in the order of the runs 4096 doubles take 1.25 times as long. With all in the input's order, 32,768 floats do.
+template <class T, class In, class Out>
 [[gnu::flatten, gnu::noinline]] void spread_tiles(const Table<std::uint32_t>& tiles, Index n, In in, Out out)
 {
-    const Index step = n / (4 * radix) / In::neighbours;
-    for (Index first = 0; first < step; ++first)
-#pragma GCC unroll 1
-        for (int j = 0; j < In::neighbours; ++j) {
-            const Index i = first + j * step;
-            spread<radix, T>(in + 4 * Index(tiles[i]), n / radix, out + radix * i, n / 4);
-        }
+    for (Index k = 0; k < std::ssize(tiles); ++k) {
+        const Index i = tiles[k / 4] + k % 4;
+        spread<8, T>(in + 4 * i, n / 8, out + 8 * Index(tiles[i]), n / 4);
+    }
 }
 
 /// Each run becomes `radix` times as long. Run p of those that meet holds the inputs that p names backwards.
 ///
-/// Four runs: 22 additions, 12 multiplications, 71 instructions, 12.8 cycles. The adders alone need 11. Eight runs at
-/// once spill, read less, and end up equally fast.
+/// Four runs: 22 additions, 12 multiplications, 71 instructions, 12.4 cycles. The adders alone need 11, and no more
+/// than six instructions begin in a cycle. Eight runs spill, but read and write less, and leave two passes of three: 85
+/// % of the limit instead of 81 %, and 74 instead of 65 where the results are interleaved, which takes two shuffles and
+/// a copy for each two values.
 template <int radix, class T, class In, class Out>
 [[gnu::flatten, gnu::noinline]] void merge(In in, Out out, Index n, Index run, const Unit<T>* rotations)
 {
@@ -180,7 +154,7 @@ template <int radix, class T, class In, class Out>
 #pragma GCC unroll 4
                 for (int k = 0; k < 4; ++k) put(k, x[k]);
             } else {
-                transform_eight<T>(get, put);
+                transform_eight<Unit<T>>(get, put);
             }
         }
     }
@@ -200,16 +174,18 @@ Index workspace_values(Index n)
 
 }  // namespace
 
-/// Runs of eight save a pass. From 32 KB an array on, the eight parts of split data would push each other out of the
-/// cache: half of the limit instead of 60 %.
+/// The fewer merges, the better, so most take eight runs. But beyond the cache, and where the parts lie in two arrays,
+/// eight runs a power of two apart push each other out of the first-level cache: split data take 1.7 times as long.
 template <class T>
-PowerOfTwo<T>::PowerOfTwo(Index n, const QuarterWave<T>& wave)
+PowerOfTwo<T>::PowerOfTwo(Index n, const QuarterWave<T>& wave, bool split)
     : n(n),
       room(workspace_values<T>(n)),
-      first_run(n * sizeof(T) < (1 << 15) ? 8 : 4),
-      eight_first(__builtin_ctzll(n / first_run) % 2),
+      first_run(n <= in_cache ? 8 : 4),
+      eights_last(n <= in_cache && !split),
       tiles(n > in_cache ? n / (32 * 32) : n / (4 * first_run))
 {
+    const int doublings = __builtin_ctzll(n / first_run);
+    change = first_run << (eights_last ? 2 * (2 * doublings % 3) : 3 * (doublings % 2));
     for (std::size_t i = 1; i < tiles.size(); ++i) tiles[i] = tiles[i / 2] / 2 + i % 2 * tiles.size() / 2;
 
     const Index step = wave.length() / n;
@@ -225,16 +201,6 @@ PowerOfTwo<T>::PowerOfTwo(Index n, const QuarterWave<T>& wave)
                 }
                 rotations.push_back(w);
             }
-}
-
-template <class T>
-template <class Port>
-void PowerOfTwo<T>::spread_all(Port in, T* middle) const
-{
-    if (first_run == 8)
-        spread_tiles<8, T>(tiles, n, in, Units<T>{middle});
-    else
-        spread_tiles<4, T>(tiles, n, in, Units<T>{middle});
 }
 
 /// Beyond the cache. Tiles of 32 rows, n / 32 apart, of 32 values change places in pairs, so `out` may be `in`. With
@@ -270,30 +236,44 @@ void PowerOfTwo<T>::spread_in_pairs(Port in, Data out) const
     }
 }
 
-/// From the first runs to one, quarter by quarter as long as a cache is too small. What fits the workspace is merged
-/// there: the arrays of split data, a power of two apart, would push each other out of the cache.
+template <class T>
+Index PowerOfTwo<T>::work_bytes(Index n)
+{
+    return 2 * sizeof(T) * workspace_values<T>(n) + 32;
+}
+
+template <class T>
+template <class In, class Out>
+void PowerOfTwo<T>::merge_all(In in, Out out, Index length, Index run) const
+{
+    const Unit<T>* const w = &rotations[(run - first_run) / lanes<T>];
+    if (radix(run) == 4)
+        merge<4, T>(in, out, length, run, w);
+    else
+        merge<8, T>(in, out, length, run, w);
+}
+
+/// From the first runs to one, part by part as long as a cache is too small. What fits the workspace is merged there:
+/// the arrays of split data, a power of two apart, would push each other out of the cache.
 template <class T>
 template <class Data, class Out>
 void PowerOfTwo<T>::finish(Data data, T* middle, Out out, Index length) const
 {
     const Units<T> units{middle};
-    const Index quarter = length / 4;
+    const Index part = length / radix(length / 2);
     if (length > std::min(room, in_cache)) {
-        for (int i = 0; i < 4; ++i) finish(data + i * quarter, middle, data + i * quarter, quarter);
-        merge<4, T>(data, out, length, quarter, rotations_for(quarter));
+        for (Index i = 0; i < length; i += part) finish(data + i, middle, data + i, part);
+        merge_all(data, out, length, part);
     } else if (length > in_first_cache) {
-        for (int i = 0; i < 4; ++i) finish(data + i * quarter, middle + 2 * i * quarter, units + i * quarter, quarter);
-        merge<4, T>(units, out, length, quarter, rotations_for(quarter));
-    } else if (length == 8 * first_run) {
-        merge<8, T>(data, out, length, first_run, rotations_for(first_run));
+        for (Index i = 0; i < length; i += part) finish(data + i, middle + 2 * i, units + i, part);
+        merge_all(units, out, length, part);
+    } else if (part == first_run) {
+        merge_all(data, out, length, part);
     } else {
-        if (eight_first)
-            merge<8, T>(data, units, length, first_run, rotations_for(first_run));
-        else
-            merge<4, T>(data, units, length, first_run, rotations_for(first_run));
-        for (Index run = first_run * radix(first_run); run < quarter; run *= 4)
-            merge<4, T>(units, units, length, run, rotations_for(run));
-        merge<4, T>(units, out, length, quarter, rotations_for(quarter));
+        merge_all(data, units, length, first_run);
+        for (Index run = first_run * radix(first_run); run < part; run *= radix(run))
+            merge_all(units, units, length, run);
+        merge_all(units, out, length, part);
     }
 }
 
@@ -314,7 +294,7 @@ void PowerOfTwo<T>::complex(Direction direction, const T* in, T* out, T* work, T
         using Port = InterleavedPort<T, d>;
         if (n <= in_cache) {
             T* const middle = in == out ? work : out;
-            spread_all(Port{const_cast<T*>(in)}, middle);
+            spread_tiles<T>(tiles, n, Port{const_cast<T*>(in)}, Units<T>{middle});
             finish(Units<T>{middle}, middle, Port{out}, scale);
         } else {
             spread_in_pairs(Port{const_cast<T*>(in)}, Units<T>{out});
@@ -332,7 +312,7 @@ void PowerOfTwo<T>::split(const T* re, const T* im, T* out_re, T* out_im, T* wor
 {
     const SplitPort<T> out{out_re, out_im};
     if (n <= in_cache) {
-        spread_all(SplitPort<T>{const_cast<T*>(re), const_cast<T*>(im)}, work);
+        spread_tiles<T>(tiles, n, SplitPort<T>{const_cast<T*>(re), const_cast<T*>(im)}, Units<T>{work});
         finish(Units<T>{work}, work, out, scale);
     } else {
         spread_in_pairs(SplitPort<T>{const_cast<T*>(re), const_cast<T*>(im)}, out);

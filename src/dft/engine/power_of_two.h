@@ -16,12 +16,13 @@ class PowerOfTwo {
 public:
     static constexpr Index largest = sizeof(T) == 8 ? 1 << 26 : 1 << 27;
 
-    /// `wave` is that of n or of a multiple of n. Throws std::bad_alloc without memory.
-    PowerOfTwo(Index n, const QuarterWave<T>& wave);
+    /// `wave` is that of n or of a multiple of n. `split` data take other steps. Throws std::bad_alloc without memory.
+    PowerOfTwo(Index n, const QuarterWave<T>& wave, bool split = false);
     explicit PowerOfTwo(Index n) : PowerOfTwo(n, QuarterWave<T>(n)) {}
 
     /// The transforms expect an aligned workspace. The figure has room to align an address up to 32 bytes.
-    Index work_bytes() const { return 2 * sizeof(T) * room + 32; }
+    Index work_bytes() const { return work_bytes(n); }
+    static Index work_bytes(Index n);
 
     /// Interleaved data.
     void complex(Direction direction, const T* in, T* out, T* work, T scale = 1) const;
@@ -35,11 +36,12 @@ private:
     static constexpr Index in_cache = (1 << 18) / (2 * sizeof(T));
     static constexpr Index in_first_cache = (1 << 14) / (2 * sizeof(T));
 
-    int radix(Index run) const { return eight_first && run == first_run ? 8 : 4; }
-    const Unit<T>* rotations_for(Index run) const { return &rotations[(run - first_run) / lanes<T>]; }
+    /// How many runs of that length become one.
+    int radix(Index run) const { return (run < change) == eights_last ? 4 : 8; }
 
-    template <class Port>
-    void spread_all(Port in, T* middle) const;
+    template <class In, class Out>
+    void merge_all(In in, Out out, Index length, Index run) const;
+
     template <class Port, class Data>
     void spread_in_pairs(Port in, Data out) const;
     template <class Data, class Out>
@@ -50,7 +52,8 @@ private:
     Index n;
     Index room;                  // values that the workspace takes
     Index first_run;             // values in the runs of the first step
-    bool eight_first;            // the first merge takes eight runs, all others four
+    bool eights_last;            // four runs are merged at a time, later eight; otherwise eight, later four
+    Index change;                // how long the runs are when "later" begins
     Table<std::uint32_t> tiles;  // their numbers with the bits read backwards
     Table<Unit<T>> rotations;    // in the order of use
 };

@@ -5,6 +5,7 @@
 
 #include "dft/engine/real_butterflies.h"
 #include "dft/engine/stages.h"
+#include "dft/engine/units.h"
 
 namespace zyn::dft {
 
@@ -34,7 +35,10 @@ struct FixedRadix {
     template <class V, class Get, class Put>
     void transform(Get get, Put put) const
     {
-        dft::transform<n, Order{}, V>(get, put);
+        if constexpr (n == 8 && std::is_same_v<V, Unit<Scalar<V>>>)
+            transform_eight<V>(get, put);
+        else
+            dft::transform<n, Order{}, V>(get, put);
     }
     /// Half a spectrum is given, k = 0 to n/2.
     template <class T, class Get, class Put>

@@ -1,6 +1,7 @@
 #include "dft/engine/stages.h"
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "base/lanes.h"
@@ -33,6 +34,59 @@ Table<int> factors(Index n)
     return found;
 }
 
+/// Radices of small factors, and the nanoseconds that a pass over 1200 doubles takes. 4 and 2 count for more: a
+/// transform that begins with 4 takes longer, and long ones wait for memory in each pass.
+struct Pass {
+    int radix, time;
+};
+constexpr Pass passes[] = {{15, 1197}, {12, 885}, {10, 976}, {8, 741}, {7, 977},
+                           {6, 725},   {5, 799},  {4, 580},  {3, 558}, {2, 500}};
+
+/// The radices below `end` whose product is n and whose passes take the least time. One is a multiple of `unit`.
+class Fastest {
+public:
+    Fastest(Index n, Index end, Index unit) : end(end), unit(unit) { search(n, passes, 0); }
+    Table<int> radices;
+
+private:
+    void search(Index n, const Pass* pass, int time)
+    {
+        if (time >= least) return;
+        if (n == 1 && std::any_of(chosen.begin(), chosen.end(), [&](int radix) { return radix % unit == 0; })) {
+            radices = chosen;
+            least = time;
+        }
+        for (; pass != std::end(passes); ++pass)
+            if (n % pass->radix == 0 && pass->radix < end) {
+                chosen.push_back(pass->radix);
+                search(n / pass->radix, pass, time + pass->time);
+                chosen.pop_back();
+            }
+    }
+
+    Index end, unit;
+    int least = 1 << 30;
+    Table<int> chosen;
+};
+
+/// Large primes first. The last radix lines up the columns of all other stages with the lanes of the registers.
+template <class T>
+Table<int> natural_radices(Index n)
+{
+    Table<int> radices = factors<T>(n);
+    radices.erase(radices.begin(), std::find_if(radices.begin(), radices.end(), [](int factor) { return factor > 7; }));
+    std::reverse(radices.begin(), radices.end());
+    Index rest = n;
+    for (const int prime : radices) rest /= prime;
+    if (rest == 1) return radices;
+
+    const Index unit = std::gcd(n, lanes<T>);
+    Table<int> small = Fastest(rest, n, unit).radices;
+    std::swap(small.back(), *std::find_if(small.begin(), small.end(), [&](int radix) { return radix % unit == 0; }));
+    radices.insert(radices.end(), small.begin(), small.end());
+    return radices;
+}
+
 template <class T>
 Stages<T> stages_of(Index n, const Table<int>& factors, const Table<ComplexOf<T>>& roots)
 {
@@ -57,15 +111,7 @@ bool has_stages(Index n)
 template <class T>
 Stages<T> natural_stages(Index n, const Table<ComplexOf<T>>& roots)
 {
-    // A leading 2 or 4 takes in the next 4. The power of two goes last, where it needs no rotations and lines up the
-    // columns of all other stages with the lanes of the registers.
-    Table<int> radices = factors<T>(n);
-    if (radices[1] == 4) {
-        radices[1] *= radices[0];
-        radices.erase(radices.begin());
-    }
-    if (radices[0] % 2 == 0) std::swap(radices.front(), radices.back());
-
+    const Table<int> radices = natural_radices<T>(n);
     Stages<T> all = stages_of<T>(n, radices, roots);
     Index stride = 1, largest = radices.back() > 16 ? radices.back() : 0;
     all.starts = {0};

@@ -21,9 +21,6 @@ struct Stage {
 
 template <class T>
 struct Stages {
-    /// Longer problems are solved part by part, so that a sweep of all stages stays in the first-level cache.
-    static constexpr Index sweep_limit = 1000;
-
     Index n = 0;
     Index work_bytes = 0;
     Table<Stage<T>> stages;
@@ -34,9 +31,15 @@ struct Stages {
 
     const Stage<T>& operator[](std::size_t level) const { return stages[level]; }
     const Stage<T>& last() const { return stages.back(); }
-    /// Whether the sub-problem is short enough for one sweep. The last stage has no rotations, the one before it no
-    /// parts worth a visit each.
-    bool sweeps(std::size_t level) const { return stages[level].length() <= sweep_limit || level + 2 >= stages.size(); }
+    /// Whether the sub-problem is short enough for one sweep of all stages: longer ones are solved part by part, so
+    /// that a sweep stays in the first-level cache. If their input lies a multiple of 2048 places apart, it competes
+    /// for few places in the caches: 3·2^20 doubles take 0.87 times as long with parts of 96 as with 768. The last
+    /// stage has no rotations, the one before it no parts worth a visit each.
+    bool sweeps(std::size_t level) const
+    {
+        const Index stride = stages[level].stride, longest = stride && stride % 2048 == 0 ? 300 : 1000;
+        return stages[level].length() <= longest || level + 2 >= stages.size();
+    }
 };
 
 /// Whether the length, no power of two, has factors that make passes worth while.

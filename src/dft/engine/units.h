@@ -9,6 +9,16 @@ namespace zyn::dft {
 template <class T>
 using Unit = Split<Register<T>>;
 
+/// A load whose value stays in its register. Without the empty asm the compiler reads memory again for every use, and
+/// 1024 doubles reach 66 % of the limit instead of 75 %.
+template <class T>
+inline Register<T> fetch(const T* from)
+{
+    Register<T> v = load(from);
+    asm("" : "+x"(v));
+    return v;
+}
+
 /// For one value as well.
 template <class V>
 constexpr Split<V> operator*(Split<V> a, Split<V> b)

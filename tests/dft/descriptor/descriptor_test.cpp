@@ -351,6 +351,11 @@ TEST(LongTransforms, CanBeSharedOut)
     zyn_dft_xz_bundle_col_scale_copy(f.n2, numbers(middle, 0), f.row_spacing, numbers(y, 0), f.n1, 3, f.n1);
     const std::vector<Complex> expected = transform(x, {n}, -1);
     for (int64_t i = 0; i < n; ++i) EXPECT_LT(std::abs(y[i] - 3. * expected[i]), 1e-12);
+
+    // 3, then 2·2·2: with a 2, the 3 would pass the root.
+    const Descriptor other = create<double>(ZYN_DFT_COMPLEX, {24});
+    ASSERT_EQ(zyn_dft_xz_init_data_1d_via_2d(other, other), 0);
+    EXPECT_EQ(static_cast<const Factors*>(other->via2d_data)->n1, 3);
 }
 
 TEST(Breakdowns, CommitWhatTheyServe)

@@ -79,9 +79,9 @@ std::vector<T> interleaved(const std::vector<Exact>& x)
 
 // Every radix at every place: at the end for each power of two and odd prime, in the middle and at the front with sub-
 // lengths that fill registers, that fill half of one, and odd ones; in one sweep, part by part, and parts together.
-constexpr Index lengths[] = {18,  21,   25,   27,   33,   39,   42,   48,   66,   78,   85,   102,  120,
-                             130, 132,  143,  156,  168,  289,  308,  364,  408,  416,  442,  495,  504,
-                             544, 1000, 1001, 1190, 1785, 1859, 2016, 2310, 2431, 4576, 9240, 45045};
+constexpr Index lengths[] = {18,   21,   25,   27,   33,   39,   42,   48,   66,   78,   85,   102,  120,  130,  132,
+                             143,  144,  156,  168,  225,  289,  308,  364,  408,  416,  442,  495,  504,  544,  768,
+                             1000, 1001, 1080, 1190, 1728, 1785, 1859, 2016, 2310, 2431, 3375, 4576, 9240, 45045};
 
 TYPED_TEST(Transforms, OfComplexData)
 {

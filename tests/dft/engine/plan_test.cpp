@@ -51,9 +51,10 @@ std::vector<T> everywhere(const std::vector<T>& x, Index room, Index work_bytes,
     return {out.begin(), out.end()};
 }
 
-/// Lengths for each method: codelets, powers of two within and beyond the cache, passes, the definition, convolutions.
-constexpr Index lengths[] = {1,       2,       7,  16,  32,  64, 128, 256, 512, 2048, 1 << 15,
-                             1 << 16, 1 << 17, 24, 194, 360, 17, 89,  97,  291, 1009, 4099};
+/// Lengths for each method: codelets, powers of two within and beyond the cache, passes, the definition, convolutions
+/// of both kinds.
+constexpr Index lengths[] = {1,       2,  7,   16,  32, 64, 128, 256, 512, 2048, 1 << 15, 1 << 16,
+                             1 << 17, 24, 194, 360, 17, 89, 97,  257, 291, 1009, 4099};
 
 TYPED_TEST(Plans, ComplexAndSplitDataOfAnyLength)
 {
@@ -105,8 +106,8 @@ TYPED_TEST(Plans, RealDataInThreeOrders)
 {
     using T = TypeParam;
     constexpr T untested = std::numeric_limits<T>::infinity();
-    for (const Index n : {1,  2,  3,  8,  15, 16,  32,  64,   128, 1024, 1 << 16, 1 << 18,
-                          18, 20, 22, 24, 34, 194, 212, 1000, 27,  17,   97,      291}) {
+    for (const Index n : {1,  2,  3,  8,  15,  16,  32,   64, 128, 1024, 1 << 16, 1 << 18, 18,
+                          20, 22, 24, 34, 194, 212, 1000, 27, 17,  97,   257,     291}) {
         std::vector<Exact> x = random_values(n), half(n / 2 + 1, Exact(untested, untested));
         std::vector<T> numbers;
         for (Exact& value : x) {
