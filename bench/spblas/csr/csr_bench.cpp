@@ -1,9 +1,10 @@
 // Sparse products and solves in compressed-row storage. The limit is the memory stream over the matrix alone; what lies
-// in x and y comes on top.
+// in x and y comes on top. Solves that divide take no less than the chain in which each row waits for the last.
 #include "zyn/spblas_csr.h"
 
 #include <vector>
 
+#include "spblas/chain.h"
 #include "spblas/grid.h"
 #include "support/bench.h"
 
@@ -25,11 +26,12 @@ void product(const char* name, Int side, Stored stored, Kernel kernel)
 }
 
 template <class Int, class Kernel>
-void solve(const char* name, Int side, Stored stored, Kernel kernel)
+void solve(const char* name, Int side, Stored stored, bool divides, Kernel kernel)
 {
     const Grid<Int> a(side, 1, stored);
     std::vector<double> y(a.m, 1);
-    bench::compare(name, bench::stream({.bytes = a.val.size() * (sizeof(double) + sizeof(Int) + 0.0)}), [&] {
+    const Limit stream = bench::stream({.bytes = a.val.size() * (sizeof(double) + sizeof(Int) + 0.0)});
+    bench::compare(name, divides ? slower_of(stream, chain(a.m)) : stream, [&] {
         kernel(&a.m, nullptr, a.val.data(), a.colind.data(), a.start.data(), a.start.data() + 1, y.data());
     });
 }
@@ -60,9 +62,9 @@ int main()
     product("dcsr1nsln mv, 1 million rows", large, lower, zyn_spblas_dcsr1nslnf__mvout_par);
     product("dcsr1nsun mv, 1 million rows", large, upper, zyn_spblas_dcsr1nsunf__mvout_par);
     product("dcsr1ntln mv, 1 million rows", large, lower, zyn_spblas_dcsr1ntlnf__mvout_par);
-    solve("dcsr1ntlu sv, 1 million rows", large, lower, zyn_spblas_dcsr1ntluf__svout_seq);
-    solve("dcsr1ntun sv, 1 million rows", large, upper, zyn_spblas_dcsr1ntunf__svout_seq);
-    solve("dcsr1ttln sv, 1 million rows", large, lower, zyn_spblas_dcsr1ttlnf__svout_seq);
+    solve("dcsr1ntlu sv, 1 million rows", large, lower, false, zyn_spblas_dcsr1ntluf__svout_seq);
+    solve("dcsr1ntun sv, 1 million rows", large, upper, true, zyn_spblas_dcsr1ntunf__svout_seq);
+    solve("dcsr1ttln sv, 1 million rows", large, lower, true, zyn_spblas_dcsr1ttlnf__svout_seq);
     columns("dcsr0ng mm, 32 columns", small, c, all, all, zyn_spblas_dcsr0ng__c__mmout_par);
     columns("dcsr1ng mm, 32 columns", small, f, all, all, zyn_spblas_dcsr1ng__f__mmout_par);
     columns("dcsr0tg mm, 32 columns", small, c, all, all, zyn_spblas_dcsr0tg__c__mmout_par);

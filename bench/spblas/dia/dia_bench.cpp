@@ -5,6 +5,7 @@
 
 #include <vector>
 
+#include "spblas/chain.h"
 #include "support/bench.h"
 
 namespace {
@@ -50,23 +51,12 @@ void columns(const char* name, const Matrix& a, Int diagonals, Kernel kernel)
     });
 }
 
-/// What a solve can't be faster than with a diagonal next to the main one: each row waits for the one before.
-bench::Limit chain(Int rows)
-{
-    return bench::time_of([rows] {
-        double a = -1, main = 16, x = 1;
-        bench::keep(a), bench::keep(main);
-        for (Int i = 0; i < rows; ++i) x = (1 - a * x) / main;
-        bench::keep(x);
-    });
-}
-
 /// The solves take different numbers of arguments: `places` is what the finder says of the diagonals.
 template <class Kernel, class... Places>
 void solve(const char* name, const Matrix& a, Kernel kernel, Places... places)
 {
     std::vector<double> y(a.m, 1);
-    bench::compare(name, chain(a.m),
+    bench::compare(name, bench::chain(a.m),
                    [&] { kernel(&a.m, a.val.data(), &a.m, a.distances.data(), y.data(), &places...); });
 }
 

@@ -21,11 +21,23 @@ void scal(Index n, Factor alpha, T* x, Index incx)
             x = alpha * x;
     };
     const Index step = std::abs(incx);
+    Index i = 0;
+    if constexpr (std::is_same_v<Factor, zyn_c>) {
+        // Two at once, swapped by an instruction that copies: 0.15 us for 1000 numbers instead of 0.17.
+        const auto re = fill(alpha.re), im = fill(alpha.im);
+        const Index paired = step == 1 ? n - n % 2 : 0;
+#pragma GCC unroll 4
+        for (; i < paired; i += 2) {
+            const auto pair = load(&x[i].re);
+            const Lanes<float> swapped = _mm_castsi128_ps(_mm_shuffle_epi32(_mm_castps_si128(pair), 0b10110001));
+            store(&x[i].re, subtract_add(re * pair, im * swapped));
+        }
+    }
     if (step == 1)
 #pragma GCC unroll 4
-        for (Index i = 0; i < n; ++i) scale(x[i]);
+        for (; i < n; ++i) scale(x[i]);
     else
-        for (Index i = 0; i < n; ++i) scale(x[i * step]);
+        for (; i < n; ++i) scale(x[i * step]);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "spblas/bsr/matrix.h"
 #include "spblas/bsr/segment.h"
 #include "spblas/bsr/stored_row.h"
+#include "spblas/bsr/whole.h"
 #include "spblas/dense.h"
 
 namespace zyn::spblas {
@@ -152,6 +153,9 @@ void multiply(Selection k, Order order, const Bsr<T, Int>& a, Index rows, T alph
               Index ldc)
 {
     with_size(a.size, [&](auto size) {
+        if constexpr (in_registers<T, decltype(size)>)
+            if (k.blocks == Selection::all && n == 1)
+                return multiply_whole<by_columns>(k.transposed, a, rows, size, alpha, b, c);
         for (Index i = 0; i < rows; ++i) {
             const Range row = a(i);
             for (Index q = 0; q < n; ++q)

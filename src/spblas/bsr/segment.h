@@ -68,12 +68,44 @@ struct Segment {
     template <bool by_columns, class Factor>
     ALWAYS_INLINE void add_product(const T* block, const T* x, Factor alpha)
     {
+        constexpr Index turned = by_columns ? 0 : size - size % lanes<T>;
+#pragma GCC unroll 3
+        for (Index q = 0; q < turned; q += lanes<T>) {
+            Segment column[lanes<T>];
+            turn(block + q, column);
+#pragma GCC unroll 4
+            for (Index k = 0; k < lanes<T>; ++k) *this += x[q + k] * (alpha * column[k]);
+        }
 #pragma GCC unroll 6
-        for (Index q = 0; q < size; ++q)
+        for (Index q = turned; q < size; ++q)
             if constexpr (by_columns)
                 *this += (alpha * x[q]) * from(block + q * size);
             else
                 *this += x[q] * (alpha * from<size>(block + q));
+    }
+
+private:
+    /// As many columns as a register has lanes, of a block whose rows lie one after the other. Squares of them are
+    /// turned in registers: element by element the loads would take longest.
+    ALWAYS_INLINE static void turn(const T* block, Segment (&column)[lanes<T>])
+    {
+#pragma GCC unroll 3
+        for (Index r = 0; r < full; ++r) {
+            Lanes<T> square[lanes<T>];
+#pragma GCC unroll 4
+            for (Index k = 0; k < lanes<T>; ++k) {
+                square[k] = load(block + (r * lanes<T> + k) * size);
+                asm("" : "+x"(square[k]));  // or gcc loads half of it a second time
+            }
+            transpose(square);
+#pragma GCC unroll 4
+            for (Index k = 0; k < lanes<T>; ++k) column[k].part[r] = square[k];
+        }
+        if constexpr (rest > 0)
+#pragma GCC unroll 4
+            for (Index k = 0; k < lanes<T>; ++k)
+                column[k].part[full] =
+                    collect<T>([&](Index e) { return e < rest ? block[(full * lanes<T> + e) * size + k] : 0; });
     }
 };
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/each.h"
 #include "base/export.h"
 #include "base/quotient.h"
 #include "spblas/bsr/matrix.h"
@@ -54,6 +55,8 @@ struct Sweep {
     T* x;
     Index ld;
 
+    Index ahead() const { return system.lower ? 6144 : -6144; }
+
     /// The entry (r, q) of a block.
     ALWAYS_INLINE T entry(const T* block, Index r, Index q) const
     {
@@ -88,29 +91,48 @@ struct Sweep {
         }
     }
 
+    /// A whole block row: a single column stays in registers until it is solved. By way of memory a sweep takes a
+    /// quarter longer. What is left is waiting: backward, all of a row's additions follow the part of x solved last.
+    template <Index count>
+    ALWAYS_INLINE void solve_row(std::integral_constant<Index, count>, Range others, const T* diagonal, T* x_i) const
+    {
+        Segment<T, count> sums, rest = Segment<T, count>::from(x_i);
+        for (Index p = others.begin; p < others.end; ++p)
+            sums.template add_product<one_based>(block(a.values, p, size, ahead()), x + a.column(p) * size, NoFactor());
+        rest -= sums;
+        if (!system.nonunit) return rest.store_to(x_i);
+
+        T y[count];
+        each<count>([&](auto r) ALWAYS_INLINE { y[r] = rest.part[r / lanes<T>][r % lanes<T>]; });
+        const auto solve = [&]<bool lower>() ALWAYS_INLINE {
+            each<count>([&](auto s) ALWAYS_INLINE {
+                constexpr int r = lower ? s : count - 1 - s;
+                if (diagonal)
+                    each<s>([&](auto k) ALWAYS_INLINE {
+                        constexpr int q = lower ? k : r + 1 + k;
+                        y[r] -= entry(diagonal, r, q) * y[q];
+                    });
+                x_i[r] = y[r] /= diagonal ? diagonal[r * (count + 1)] : T{};
+            });
+        };
+        system.lower ? solve.template operator()<true>() : solve.template operator()<false>();
+    }
+
     /// x_i -= Σ M x_j over blocks of a block row. A single column sums from zero first, eight rows at a time.
     ALWAYS_INLINE void gather(Range blocks, T* x_i) const
     {
-        const Index ahead = system.lower ? 6144 : -6144;
         if constexpr (std::is_same_v<Count, Index>) {
             for (Index p = blocks.begin; p < blocks.end; ++p)
                 for (Index r = 0; r < size; ++r)
-                    subtract(x_i + r * ld, block(a.values, p, size, ahead), r, x + a.column(p) * size * ld, {0, size});
-        } else if constexpr (in_registers<T, Size>) {
-            Segment<T, Size::value> sums;
-            for (Index p = blocks.begin; p < blocks.end; ++p)
-                sums.template add_product<one_based>(block(a.values, p, size, ahead), x + a.column(p) * size,
-                                                     NoFactor());
-            auto own = Segment<T, Size::value>::from(x_i);
-            own -= sums;
-            own.store_to(x_i);
+                    subtract(x_i + r * ld, block(a.values, p, size, ahead()), r, x + a.column(p) * size * ld,
+                             {0, size});
         } else {
             constexpr Index most = 8;
             for (Index first = 0; first < size; first += most) {
                 const Index rows = std::min<Index>(size - first, most);
                 T sums[most] = {};
                 for (Index p = blocks.begin; p < blocks.end; ++p) {
-                    const T* values = block(a.values, p, size, ahead);
+                    const T* values = block(a.values, p, size, ahead());
                     const T* from = x + a.column(p) * size;
                     if (one_based)
                         for (Index q = 0; q < size; ++q)
@@ -146,9 +168,14 @@ struct Sweep {
             const bool before = system.lower != by_columns;
             const Range others = before ? Range{row.begin, place} : Range{place + stored, row.end};
             T* x_i = x + i * size * ld;
-            if constexpr (!by_columns) gather(others, x_i);
-            if (system.nonunit) solve(stored ? a.values + place * size * size : nullptr, x_i);
-            if constexpr (by_columns) scatter(others, x_i);
+            const T* diagonal = stored ? a.values + place * size * size : nullptr;
+            if constexpr (in_registers<T, Size> && !std::is_same_v<Count, Index>) {
+                solve_row(size, others, diagonal, x_i);
+            } else {
+                if constexpr (!by_columns) gather(others, x_i);
+                if (system.nonunit) solve(diagonal, x_i);
+                if constexpr (by_columns) scatter(others, x_i);
+            }
         }
     }
 };

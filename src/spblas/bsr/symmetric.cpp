@@ -54,16 +54,23 @@ template <bool by_columns, Index size, class T, class Int>
 void multiply_sums(Selection k, const Bsr<T, Int>& a, Index rows, T alpha, const T* x, T* y)
 {
     const bool before = (k.blocks == Selection::lower) != by_columns;
-    for_blocks(a, rows, std::integral_constant<Index, size>(), [&](Index i, Index j, const T* values) ALWAYS_INLINE {
-        const T *x_i = x + i * size, *x_j = x + j * size;
-        T *y_i = y + i * size, *y_j = y + j * size;
-        if (i == j) {
-            add_diagonal_sums<size>(before, values, alpha, x_i, y_i);
-        } else if (k.counts(i, j)) {
-            add_sums<by_columns, T, size>(values, alpha, x_j, y_i);
-            add_sums<!by_columns, T, size>(values, alpha, x_i, y_j);
+    for (Index i = 0; i < rows; ++i) {
+        const Range row = a(i);
+        const T* x_i = x + i * size;
+        T own[size];  // the row's part of y: in memory its additions would wait for stores
+        std::copy_n(y + i * size, size, own);
+        for (Index p = row.begin; p < row.end; ++p) {
+            const Index j = a.column(p);
+            const T* values = block(a.values, p, std::integral_constant<Index, size>());
+            if (i == j) {
+                add_diagonal_sums<size>(before, values, alpha, x_i, own);
+            } else if (k.counts(i, j)) {
+                add_sums<by_columns, T, size>(values, alpha, x + j * size, own);
+                add_sums<!by_columns, T, size>(values, alpha, x_i, y + j * size);
+            }
         }
-    });
+        std::copy_n(own, size, y + i * size);
+    }
 }
 
 template <bool by_columns, class T, class Int>

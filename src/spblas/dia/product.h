@@ -41,33 +41,35 @@ template <bool vector, int count, int width, class T>
 void add_runs(const Run<T>* const* runs, Range rows, const Operands<T>& operands, Index column)
 {
     using V = Lanes<Real<T>>;
-    const V alpha = fill_rows(operands.alpha);
     const Index ldb = operands.ldb, ldc = operands.ldc;
     T* c = operands.c + column * ldc + rows.begin;
     const T *values[count], *b[count];
-    V conjugate[count], negative[count];
-#pragma GCC unroll 4
+    V alpha[count], conjugate[count], negative[count];
+#pragma GCC unroll 8
     for (int r = 0; r < count; ++r) {
         const Run<T>& run = *runs[r];
         values[r] = run.values + (rows.begin - run.rows.begin);
         b[r] = operands.b + column * ldb + (rows.begin + run.shift);
         conjugate[r] = fill_rows(number<T>(0, run.conjugate ? -0.0 : 0));
         negative[r] = fill<Real<T>>(run.negative ? -0.0 : 0);
+        alpha[r] = fill_rows(operands.alpha);
+        if constexpr (!Complex<T>) alpha[r] = turn_signs(alpha[r], negative[r]);  // once for all products
     }
     sweep<T>(rows.end - rows.begin, [&]<Index step>(Index i) ALWAYS_INLINE {
         V sum[width];
 #pragma GCC unroll 4
         for (int j = 0; j < width; ++j) sum[j] = load_rows<step>(c + j * ldc + i);
-#pragma GCC unroll 4
+#pragma GCC unroll 8
         for (int r = 0; r < count; ++r) {
             V a = load_rows<step>(values[r] + i);
             if constexpr (Complex<T>) a = turn_signs(a, conjugate[r]);
-            if constexpr (!vector) a = times<T>(a, alpha);
+            if constexpr (!vector) a = times<T>(a, alpha[r]);
 #pragma GCC unroll 4
             for (int j = 0; j < width; ++j) {
                 V x = load_rows<step>(b[r] + j * ldb + i);
-                if constexpr (vector) x = times<T>(alpha, x);
-                sum[j] += turn_signs(times<T>(a, x), negative[r]);
+                if constexpr (vector) x = times<T>(alpha[r], x);
+                const V term = times<T>(a, x);
+                sum[j] += Complex<T> ? turn_signs(term, negative[r]) : term;
             }
         }
 #pragma GCC unroll 4
@@ -85,8 +87,10 @@ void add_columns(const Run<T>* const* runs, Range rows, const Operands<T>& opera
     for (; j < operands.columns.end; ++j) add_runs<vector, count, 1>(runs, rows, operands, j);
 }
 
-/// Collects runs and adds them a strip of rows at a time, three runs in one pass over the strip. With five diagonals of
-/// a million rows that takes 1.3 ms, without strips 1.6, and one run a pass 2.8. Fetching ahead makes it slower.
+/// Collects runs and adds them a strip of rows at a time, three or five runs in one pass over the strip. With five
+/// diagonals of a million rows that takes 1.3 ms, without strips 1.6, with all five at once 1.6, and one run a
+/// pass 2.8. With 27 diagonals it takes 7.5 ms, and 9.3 never more than three at once. Fetching ahead makes both
+/// slower.
 template <bool vector, class T>
 class Passes {
 public:
@@ -121,6 +125,8 @@ private:
             for (Range rows = {row, 0}; rows.begin < next; rows.begin = rows.end) {
                 rows.end = std::min(next, (rows.begin / strip + 1) * strip);
                 int r = 0;
+                if constexpr (vector)
+                    for (; n - r > 5; r += 5) add_columns<vector, 5>(active + r, rows, operands);
                 for (; n - r >= 3; r += 3) add_columns<vector, 3>(active + r, rows, operands);
                 if (n - r == 2) add_columns<vector, 2>(active + r, rows, operands);
                 if (n - r == 1) add_columns<vector, 1>(active + r, rows, operands);

@@ -12,20 +12,20 @@ void check_product(const std::string& code, Int n, Call call)
 {
     const Letters k("dbsr" + code);
     const Int mb = 5;
-    for (const Int size : block_sizes) {
-        const BsrMatrix<T, Int> a(k, size, mb, k.kind == 'g' ? 3 : mb);
-        const Index columns = size * (k.kind == 'g' ? 3 : mb);
-        DenseColumns<T, Int> b(k.transposed() ? mb * size : columns, n, k.base == '0');
-        DenseColumns<T, Int> c(k.transposed() ? columns : mb * size, n, k.base == '0');
-        const T alpha = random_whole<T>();
-        auto expected = c.copy();
-        for (Index q = 0; q < n; ++q)
-            a.multiply_blocks(
-                0, mb - 1, alpha, [&](Index i) { return b.elements[b.place(i, q)]; },
-                [&](Index i) -> T& { return expected[c.place(i, q)]; });
-        call(k, a, alpha, b, c);
-        ASSERT_TRUE(equal(c.elements, expected)) << code << ", size " << size << ", " << n << " columns";
-    }
+    for (const Int size : block_sizes)
+        for (const T alpha : {number<T>({1, 0}), random_whole<T>()}) {
+            const BsrMatrix<T, Int> a(k, size, mb, k.kind == 'g' ? 3 : mb);
+            const Index columns = size * (k.kind == 'g' ? 3 : mb);
+            DenseColumns<T, Int> b(k.transposed() ? mb * size : columns, n, k.base == '0');
+            DenseColumns<T, Int> c(k.transposed() ? columns : mb * size, n, k.base == '0');
+            auto expected = c.copy();
+            for (Index q = 0; q < n; ++q)
+                a.multiply_blocks(
+                    0, mb - 1, alpha, [&](Index i) { return b.elements[b.place(i, q)]; },
+                    [&](Index i) -> T& { return expected[c.place(i, q)]; });
+            call(k, a, alpha, b, c);
+            ASSERT_TRUE(equal(c.elements, expected)) << code << ", size " << size << ", " << n << " columns";
+        }
 }
 
 /// All but the symmetric products have only one vector with base 1, and one argument less.
