@@ -69,7 +69,7 @@ extern "C" {
     ZYN_CSR_TRANSPOSED_TRIANGLES(A, C, end)
 
 /* y += alpha op(A) x for the rows first..last. Kernels that mirror a triangle also add to the rows of the entries'
-   columns, so calls that run at the same time need an y of their own. Where such a matrix is symmetric, op is n and the
+   columns, so calls that run at the same time need a y of their own. Where such a matrix is symmetric, op is n and the
    diagonal is stored, x and y begin at row first, otherwise at row 1. */
 #define ZYN_CSR_MV_ROWS_ARGUMENTS(p, Int)                                                                            \
     (const Int* first, const Int* last, const Int* m, const zyn_##p* alpha, ZYN_CSR_ARRAYS(p, Int), const zyn_##p* x, \

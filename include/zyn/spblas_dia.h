@@ -101,13 +101,13 @@ ZYN_DIA_FINDERS(int32_t, lp64_)
 ZYN_DIA_UNIT_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
 
-#define ZYN_DIA_UPPER_PLACES(Int) const Int *dfirst, const Int *dlast, const Int *tfirst
+#define ZYN_DIA_UPPER_PLACES(Int) ZYN_DIA_UNIT_PLACES(Int), const Int *tfirst
 #define ZYN_DIA_UPPER_SOLVES(A, C) A(dia1ntunf) A(dia1ttunf) C(dia1ctunf)
 #define ZYN_KERNEL(p, code) ZYN_DIA_SOLVES(p, code, ZYN_DIA_UPPER_PLACES)
 ZYN_DIA_UPPER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
 
-#define ZYN_DIA_LOWER_PLACES(Int) const Int *dfirst, const Int *dlast, const Int *tfirst, const Int *tlast
+#define ZYN_DIA_LOWER_PLACES(Int) ZYN_DIA_UPPER_PLACES(Int), const Int *tlast
 #define ZYN_DIA_LOWER_SOLVES(A, C) A(dia1ntlnf) A(dia1ttlnf) C(dia1ctlnf)
 #define ZYN_KERNEL(p, code) ZYN_DIA_SOLVES(p, code, ZYN_DIA_LOWER_PLACES)
 ZYN_DIA_LOWER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)

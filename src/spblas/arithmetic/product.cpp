@@ -5,7 +5,7 @@
 
 #include "base/export.h"
 #include "spblas/arithmetic/dense_row.h"
-#include "spblas/arithmetic/rows.h"
+#include "spblas/arithmetic/operands.h"
 #include "zyn/spblas_arithmetic.h"
 
 namespace zyn::spblas {
@@ -76,11 +76,11 @@ void multiply(const Int* first, const Int* last, const Int* m, Index n, Index re
     DenseRow<T, Int> row(n, PartByPart::start<T>);
     if (!row) return;
     *info = 0;
-    const bool all = request == 0;
+    const bool all = request == at_once;
     if (all) ic[0] = 1;
     const Index end = all ? *m : *last;
     for (Index i = all ? 0 : *first - Index(1); i < end; ++i) {
-        if (request == 1) {
+        if (request == counting) {
             ic[i + 1] = static_cast<Int>(find_columns(left, right, i, row));
             continue;
         }
@@ -105,13 +105,13 @@ void multiply_transposed(bool conjugate, Index m, Index n, Index k, Index reques
                          const Int* ia, const T* b, const Int* jb, const Int* ib, T* c, Int* jc, Int* ic,
                          const Int* nzmax, Int* info)
 {
-    const bool fills = request == 0 || request == 2;
+    const bool fills = request == at_once || request == filling;
     *info = no_memory;
     Transposed<T, Int> transposed(std::max<Index>(m, 0), std::max<Index>(n, 0), ia);
     DenseRow<T, Int> row(k, Whole::start<T>);
     if (!transposed || !row) return;
     const Operand<T, Int> left = transposed.of(fills ? a : nullptr, ja, ia, conjugate), right = {b, jb, ib};
-    const Index room = request == 0 ? *nzmax : std::numeric_limits<Index>::max();
+    const Index room = request == at_once ? *nzmax : std::numeric_limits<Index>::max();
     *info = 0;
     ic[0] = 1;
     Index next = 0;

@@ -2,7 +2,7 @@
 #include <limits>
 
 #include "base/export.h"
-#include "spblas/arithmetic/rows.h"
+#include "spblas/arithmetic/row_sort.h"
 #include "zyn/spblas_arithmetic.h"
 
 namespace zyn::spblas {
@@ -56,8 +56,8 @@ Index merge(const Rows<T, Int>& a, Range x, T beta, const Rows<const T, const In
 struct Task {
     Index request, sort;
 
-    bool sorts_a() const { return request != 2 && (sort == 1 || sort == 3); }
-    bool sorts_b() const { return request != 2 && (sort == 2 || sort == 3); }
+    bool sorts_a() const { return request != filling && (sort == 1 || sort == 3); }
+    bool sorts_b() const { return request != filling && (sort == 2 || sort == 3); }
 };
 
 /// The rows of C. prepare(i) comes before row i is read.
@@ -65,21 +65,21 @@ template <class Rule, class T, class Int, class Prepare>
 void add_rows(Task task, Index rows, const Rows<T, Int>& a, T beta, const Rows<const T, const Int>& b, T* c, Int* jc,
               Int* ic, const Int* nzmax, Int* info, Prepare prepare)
 {
-    if (task.request == 0) ic[0] = 1;
+    if (task.request == at_once) ic[0] = 1;
     for (Index i = 0; i < rows; ++i) {
         prepare(i);
-        if (task.request == 1) {
+        if (task.request == counting) {
             ic[i + 1] = static_cast<Int>(count_merged<Int>(a.columns, a(i), b.columns, b(i)));
             continue;
         }
         const Index start = ic[i] - Index(1);
-        const Index room = task.request == 0 ? *nzmax - start : std::numeric_limits<Index>::max();
+        const Index room = task.request == at_once ? *nzmax - start : std::numeric_limits<Index>::max();
         const Index count = merge<Rule>(a, a(i), beta, b, b(i), jc + start, c + start, room);
         if (count < 0) {
             *info = static_cast<Int>(i + 1);
             return;
         }
-        if (task.request == 0) ic[i + 1] = static_cast<Int>(start + count + 1);
+        if (task.request == at_once) ic[i + 1] = static_cast<Int>(start + count + 1);
     }
 }
 
@@ -88,9 +88,9 @@ void add(Index rows, Task task, T* a, Int* ja, const Int* ia, const T* beta, T* 
          Int* jc, Int* ic, const Int* nzmax, Int* info)
 {
     *info = 0;
-    if (task.request < 0 || task.request > 2) return;
+    if (task.request < at_once || task.request > filling) return;
     const Rows<T, Int> left = {a, ja, ia}, right = {b, jb, ib};
-    add_rows<Whole>(task, rows, left, task.request == 1 ? T() : *beta, {b, jb, ib}, c, jc, ic, nzmax, info,
+    add_rows<Whole>(task, rows, left, task.request == counting ? T() : *beta, {b, jb, ib}, c, jc, ic, nzmax, info,
                     [&](Index i) {
                         if (task.sorts_a()) sort_row(left, i);
                         if (task.sorts_b()) sort_row(right, i);
@@ -102,21 +102,19 @@ void add_transposed(bool conjugate, Index m, Index n, Task task, T* a, Int* ja, 
                     Int* jb, const Int* ib, T* c, Int* jc, Int* ic, const Int* nzmax, Index block, Int* info)
 {
     *info = 0;
-    if (task.request < 0 || task.request > 2) return;
+    if (task.request < at_once || task.request > filling) return;
     m = std::max<Index>(m, 0), n = std::max<Index>(n, 0), block = std::max<Index>(block, 1);
     Transposed<T, Int> transposed(n, m, ib);
     if (!transposed) {
         *info = no_memory;
         return;
     }
-    if (task.sorts_b())
-        for (Index i = 0; i < n; ++i) sort_row(Rows<T, Int>{b, jb, ib}, i);
-    const bool fills = task.request != 1;
+    if (task.sorts_b()) sort_rows(Rows<T, Int>{b, jb, ib}, {0, n});
+    const bool fills = task.request != counting;
     const Rows<T, Int> left = {a, ja, ia};
     add_rows<PartByPart>(task, m, left, fills ? *beta : T(), transposed.of(fills ? b : nullptr, jb, ib, conjugate), c,
                          jc, ic, nzmax, info, [&](Index i) {
-                             if (task.sorts_a() && i % block == 0)
-                                 for (Index k = i; k < std::min(i + block, m); ++k) sort_row(left, k);
+                             if (task.sorts_a() && i % block == 0) sort_rows(left, {i, std::min(i + block, m)});
                          });
 }
 

@@ -1,8 +1,9 @@
 // Compressed rows and compressed rows of square blocks.
+#include <algorithm>
+
 #include "core/core.h"
 #include "serv/work_buffer.h"
 #include "spblas/convert/job.h"
-#include "spblas/counting_sort.h"
 
 namespace zyn::spblas {
 namespace {
@@ -25,39 +26,40 @@ Int to_blocks(const Int* job, Index m, Index lb, Index ldabsr, const double* acs
 {
     if (lb < 1) return 1;
     if (lb > ldabsr / lb) return 2;  // the square may not fit into 64 bits
-    const Index base = job[1], to_base = job[2], filled = job[5];
-    const Index columns = m < 1 ? 0 : (m - 1) / lb + 1;
+    const Index base = job[1], to_base = job[2];
+    const bool only_counts = job[5] == -1, fills = job[5] > 0;
+    const Index rows = m < 1 ? 0 : (m - 1) / lb + 1;  // of blocks, and as many columns
     // The last block that was begun in each column of blocks, counted from 1.
-    const WorkBuffer buffer(std::max<Index>(columns, 1) * sizeof(Int));
+    const WorkBuffer buffer(std::max<Index>(rows, 1) * sizeof(Int));
     if (zyn_serv_check_ptr(buffer.get(), "dcsrbsr") != 0) return no_memory;
     Int* const last = static_cast<Int*>(buffer.get());
-    std::fill_n(last, columns, Int(0));
+    std::fill_n(last, rows, Int(0));
 
     const Layout at = layout(job, lb);
     Index blocks = 0;
     bool complete = true;
     iab[0] = static_cast<Int>(to_base);
-    for (Index row = 0; row < columns; ++row) {
+    for (Index row = 0; row < rows; ++row) {
         const Index before = blocks;
-        Int* const numbers = filled == -1 ? jab : jab + before;  // counting needs room for one row of blocks
+        Int* const numbers = only_counts ? jab : jab + before;  // counting needs room for one row of blocks
         for (Index i = row * lb; i < std::min(row * lb + lb, m); ++i)
             for (Index p = ia[i] - base; p < ia[i + 1] - base; ++p) {
                 const Index j = ja[p] - base;
-                if (!is_inside(j, columns * lb)) {
+                if (!is_inside(j, rows * lb)) {
                     complete = false;
                     continue;
                 }
                 const Index column = j / lb;
                 if (last[column] <= before) {
                     numbers[blocks - before] = static_cast<Int>(column + to_base);
-                    if (filled > 0) std::fill_n(absr + blocks * ldabsr, at.size, 0.0);
+                    if (fills) std::fill_n(absr + blocks * ldabsr, at.size, 0.0);
                     last[column] = static_cast<Int>(++blocks);
                 }
-                if (filled > 0) absr[(last[column] - 1) * ldabsr + at(i - row * lb, j - column * lb)] = acsr[p];
+                if (fills) absr[(last[column] - 1) * ldabsr + at(i - row * lb, j - column * lb)] = acsr[p];
             }
-        if (filled != -1) iab[row + 1] = static_cast<Int>(to_base + blocks);
+        if (!only_counts) iab[row + 1] = static_cast<Int>(to_base + blocks);
     }
-    if (filled == -1) iab[0] = static_cast<Int>(blocks);
+    if (only_counts) iab[0] = static_cast<Int>(blocks);
     return complete ? 0 : outside;
 }
 

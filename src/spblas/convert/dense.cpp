@@ -1,7 +1,8 @@
 // A dense matrix, or one triangle of it with the diagonal, and compressed rows.
-#include "spblas/dense.h"
+#include <algorithm>
+
 #include "spblas/convert/job.h"
-#include "spblas/counting_sort.h"
+#include "spblas/dense.h"
 
 namespace zyn::spblas {
 namespace {

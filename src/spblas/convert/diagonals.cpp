@@ -1,6 +1,7 @@
 // Compressed rows and diagonals.
+#include <algorithm>
+
 #include "spblas/convert/job.h"
-#include "spblas/counting_sort.h"
 
 namespace zyn::spblas {
 namespace {

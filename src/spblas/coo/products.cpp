@@ -56,7 +56,7 @@ void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Span columns, 
             if (++e == entries.end) return e;
         auto sum = y[i];
         do {
-            const T value = conjugate ? conj(a.values[e]) : a.values[e], scaled = value * alpha;
+            const T value = a.value(e, conjugate), scaled = value * alpha;
             sum = sum + scaled * x[j];
             if (general || mirror == Mirror::none || i == j) continue;
             if (mirror == Mirror::negative)

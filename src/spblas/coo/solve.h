@@ -14,7 +14,7 @@
 
 namespace zyn::spblas {
 
-/// Row i comes k-th in the solution, and the other way round.
+/// The place of row i in the order of the solution, or the row at place i.
 inline Index turn(Triangle triangle, Index m, Index i) { return triangle.lower ? i : m - 1 - i; }
 
 /// Whether each entry comes after the last one: in a later row, or in the same row in a later column.
@@ -45,11 +45,10 @@ struct Ordered {
 
     Index row(Index p) const { return a.row(first + step * p); }
     Index column(Index p) const { return a.column(first + step * p); }
-    template <bool conjugate>
+    template <bool>  // row_sum asks like this; here `conjugated` decides
     T value(Index p) const
     {
-        const T value = a.values[first + step * p];
-        return conjugated ? conj(value) : value;
+        return a.value(first + step * p, conjugated);
     }
     /// From memory, solutions take 3 to 5 % less time with entries fetched ahead.
     void fetch(Index p) const
@@ -105,7 +104,7 @@ bool solve_sorted(Kernel k, Coo<T, Int> a, Index count, Index m, Span columns, D
         }
     };
     sort_by_row(starts, 2 * m, 0, each, [&](Index p, Index e, Index j) {
-        values[p] = k.conjugate() ? conj(a.values[e]) : a.values[e];
+        values[p] = a.value(e, k.conjugate());
         column_numbers[p] = static_cast<Int>(j);
     });
 
@@ -132,7 +131,7 @@ void solve_unsorted(Kernel k, Coo<T, Int> a, Index count, Index m, Span columns,
         for (Index e = 0; e < count; ++e) {
             if (a.row(e) != i) continue;
             const Index depth = triangle.depth(i, a.column(e));
-            const T value = k.conjugate() ? conj(a.values[e]) : a.values[e];
+            const T value = a.value(e, k.conjugate());
             if (depth == 0) diagonal = value;
             if (depth > 0) sum = sum + value * y[a.column(e)];
         }

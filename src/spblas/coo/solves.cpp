@@ -14,7 +14,7 @@ void solve(Kernel k, const Int* m, const T* val, const Int* rowind, const Int* c
     if (k.kind == 'd') {
         const auto divide = [&](Index, Index e, auto y) {
             if (a.row(e) != a.column(e)) return;
-            const Divisor<T, false> divisor(k.conjugate() ? conj(a.values[e]) : a.values[e]);
+            const Divisor<T, false> divisor(a.value(e, k.conjugate()));
             y.set(a.row(e), divisor.divide(y[a.row(e)]));
         };
         for_rows(

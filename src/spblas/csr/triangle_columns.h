@@ -52,7 +52,8 @@ FLATTEN void multiply_triangle_columns(Csr<T, Int> a, bool conjugate, Triangle t
         c.set(i, (triangle.unit ? c[i] + scaled : c[i]) - outside);
     };
 
-    // Entries of a lower triangle mirror into rows that are finished, so one walk can do both passes.
+    // A lower triangle mirrors into rows that are finished, so one walk can do both (pass 0). Otherwise pass 1 adds and
+    // pass 2 corrects.
     const bool together = mirror == Mirror::none || triangle.lower;
     for (int pass = together ? 0 : 1; pass < (together ? 1 : 3); ++pass) {
         const auto step = [&](Index i, auto row, auto b, auto c) {

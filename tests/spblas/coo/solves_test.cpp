@@ -1,8 +1,8 @@
 #include <cmath>
 
+#include "spblas/checks.h"
 #include "spblas/coo/solve.h"
 #include "spblas/coo/stored_matrix.h"
-#include "support/guarded.h"
 #include "zyn/spblas_coo.h"
 
 using namespace testing_support;
@@ -28,27 +28,14 @@ CooMatrix<T, Int> random_system(Letters k, bool shuffled)
     return a;
 }
 
-/// Solves for the columns first..last and expects the solution there, the rest as it was.
-template <class T, class Int, class Call>
-void check_solution(const std::string& name, Index first, Index last, bool by_rows, Index ld, Call call)
+/// solve(a, number of entries, y) for entries in row order and shuffled ones
+template <class T, class Int, class Solve>
+void check_systems(const std::string& name, Index first, Index last, Place place, Solve solve)
 {
-    const Letters k(name);
     for (const bool shuffled : {false, true}) {
-        const auto a = random_system<T, Int>(k, shuffled);
+        const auto a = random_system<T, Int>(Letters(name), shuffled);
         const Int entries = static_cast<Int>(a.val.size());
-        Guarded<T> y((by_rows ? m : std::max<Index>(last, 1)) * ld, 1);
-        for (T& element : y) element = random_whole<T>();
-        const std::vector<T> solution(y.begin(), y.end());
-        for (Index j = first - 1; j < last; ++j) {
-            const auto place = [&](Index i) { return by_rows ? i * ld + j : i + j * ld; };
-            for (Index i = 0; i < m; ++i) y[place(i)] = T{};
-            a.rows(0, entries)
-                .multiply(
-                    k, 0, m - 1, number<T>({1, 0}), [&](Index i) { return solution[place(i)]; },
-                    [&](Index i) -> T& { return y[place(i)]; });
-        }
-        call(a, &entries, y.data());
-        for (Index i = 0; i < y.size(); ++i) ASSERT_TRUE(y[i] == solution[i]) << name << ", element " << i;
+        check_solution<T>(name, a.rows(0, entries), 1, first, last, place, [&](T* y) { solve(a, &entries, y); });
     }
 }
 
@@ -56,7 +43,7 @@ template <class T, class Int, class Kernel>
 void check_sv(const std::string& name, Kernel kernel)
 {
     const Int rows = m;
-    check_solution<T, Int>(name, 1, 1, false, m, [&](const auto& a, const Int* entries, T* y) {
+    check_systems<T, Int>(name, 1, 1, {false, m}, [&](const auto& a, const Int* entries, T* y) {
         kernel(name[6] == 'd' ? nullptr : &rows, nullptr, nullptr, a.val.data(), a.rowind.data(), a.colind.data(),
                entries, nullptr, y);
     });
@@ -67,7 +54,7 @@ void check_sm(const std::string& name, Kernel kernel)
 {
     const Int rows = m, ld = 21;
     for (const auto& [first, last] : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}})
-        check_solution<T, Int>(name, first, last, name[4] == '0', ld, [&](const auto& a, const Int* entries, T* y) {
+        check_systems<T, Int>(name, first, last, {name[4] == '0', ld}, [&](const auto& a, const Int* entries, T* y) {
             kernel(&first, &last, &rows, nullptr, nullptr, a.val.data(), a.rowind.data(), a.colind.data(), entries, y,
                    &ld);
         });
@@ -75,9 +62,6 @@ void check_sm(const std::string& name, Kernel kernel)
 
 TEST(CooSolves, EachNameSolvesWhatItSpells)
 {
-#define CHECK_BOTH(check, p, code)                                \
-    check<zyn_##p, std::int64_t>(#p #code, zyn_spblas_##p##code); \
-    check<zyn_##p, std::int32_t>(#p #code, zyn_spblas_lp64_##p##code);
 #define ZYN_KERNEL(p, code) CHECK_BOTH(check_sv, p, code)
     ZYN_COO_SV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
@@ -92,7 +76,7 @@ void check_unsorted(const std::string& name)
 {
     if (name[6] == 'd') return;
     const zyn::spblas::Kernel k = name.c_str();
-    check_solution<T, Int>(name, 1, 19, k.row_major(), 21, [&](const auto& a, const Int* entries, T* y) {
+    check_systems<T, Int>(name, 1, 19, {k.row_major(), 21}, [&](const auto& a, const Int* entries, T* y) {
         const zyn::spblas::Coo<T, Int> coo = {a.val.data(), a.rowind.data(), a.colind.data(), a.base};
         const auto solve = [&]<bool row_major>() {
             solve_unsorted(k, coo, *entries, m, zyn::spblas::Range{0, 19}, zyn::spblas::Dense<row_major, T>{y, 21});

@@ -1,7 +1,7 @@
 #include <cstring>
 
+#include "spblas/checks.h"
 #include "spblas/csr/stored_matrix.h"
-#include "support/guarded.h"
 #include "zyn/spblas_csr.h"
 
 using namespace testing_support;
@@ -20,39 +20,17 @@ CsrMatrix<T, Int> random_matrix(Index m, Index base)
     return a;
 }
 
-template <class T>
-void fill(Guarded<T>& numbers)
-{
-    for (T& x : numbers) x = random_whole<T>();
-}
-
 constexpr Index m = 11;
-
-/// Products with one vector: `call` gets the matrix, alpha, x and y.
-template <class T, class Int, class Call>
-void check_vector(const std::string& name, Index first, Index last, Call call)
-{
-    const Letters k(name);
-    const auto a = random_matrix<T, Int>(m, k.base - '0');
-    const T alpha = random_whole<T>();
-    Guarded<T> x(m), y(m);
-    fill(x), fill(y);
-    std::vector<T> expected(y.begin(), y.end());
-    if (last >= first)
-        a.multiply(
-            k, first - 1, last - 1, alpha, [&](Index i) { return x[i]; }, [&](Index i) -> T& { return expected[i]; });
-    call(a, alpha, x.data(), y.data());
-    expect_equal(name, y, expected);
-}
 
 template <class T, class Int, class Kernel>
 void check_mv_rows(const std::string& name, Kernel kernel)
 {
     const Letters k(name);
     for (const auto& [first, last] : {std::pair<Int, Int>(1, m), {4, 9}, {m, m}, {5, 4}}) {
+        const auto a = random_matrix<T, Int>(m, k.base - '0');
         // Plain symmetric kernels with the stored diagonal get x and y from the first row on.
         const Index begin = k.kind == 's' && k.op == 'n' && k.diagonal == 'n' ? first - 1 : 0;
-        check_vector<T, Int>(name, first, last, [&](const auto& a, T alpha, const T* x, T* y) {
+        check_vector<T>(name, a, first, last, [&](T alpha, const T* x, T* y) {
             kernel(&first, &last, nullptr, &alpha, a.val.data(), a.indx.data(), a.pntrb.data(), a.pntre.data(),
                    x + begin, y + begin);
         });
@@ -63,63 +41,41 @@ template <class T, class Int, class Kernel>
 void check_mv(const std::string& name, Kernel kernel)
 {
     const bool ones = name.find("nd_u") != name.npos;  // reads no matrix
-    for (const Int rows : {Int(m), Int(0)})
-        check_vector<T, Int>(name, 1, rows, [&](const auto& a, T alpha, const T* x, T* y) {
+    for (const Int rows : {Int(m), Int(0)}) {
+        const auto a = random_matrix<T, Int>(m, Letters(name).base - '0');
+        check_vector<T>(name, a, 1, rows, [&](T alpha, const T* x, T* y) {
             if (ones)
                 kernel(&rows, &alpha, nullptr, nullptr, nullptr, nullptr, x, y);
             else
                 kernel(&rows, &alpha, a.val.data(), a.indx.data(), a.pntrb.data(), a.pntre.data(), x, y);
         });
-}
-
-/// Products with the columns first..last of 19: whole blocks and every kind of rest.
-template <class T, class Int, class Call>
-void check_columns(const std::string& name, Index first, Index last, Call call)
-{
-    const Letters k(name);
-    const auto a = random_matrix<T, Int>(m, k.base - '0');
-    const T alpha = random_whole<T>();
-    const bool by_rows = k.base == '0';
-    const Index n = 19;
-    const Int ldb = static_cast<Int>((by_rows ? n : m) + 1), ldc = ldb + 1;
-    Guarded<T> b((by_rows ? m : n) * ldb, 1), c((by_rows ? m : n) * ldc, 1);
-    fill(b), fill(c);
-    std::vector<T> expected(c.begin(), c.end());
-    for (Index j = first - 1; j < last; ++j)
-        a.multiply(
-            k, 0, m - 1, alpha, [&](Index i) { return b[by_rows ? i * ldb + j : i + j * ldb]; },
-            [&](Index i) -> T& { return expected[by_rows ? i * ldc + j : i + j * ldc]; });
-    call(a, alpha, b.data(), &ldb, c.data(), &ldc);
-    expect_equal(name, c, expected);
+    }
 }
 
 template <class T, class Int, class Kernel>
 void check_mm_columns(const std::string& name, Kernel kernel)
 {
     const Int rows = m;
-    for (const auto& [first, last] : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}})
-        check_columns<T, Int>(name, first, last,
-                              [&](const auto& a, T alpha, const T* b, const Int* ldb, T* c, const Int* ldc) {
-                                  kernel(&first, &last, &rows, nullptr, &alpha, a.val.data(), a.indx.data(),
-                                         a.pntrb.data(), a.pntre.data(), b, ldb, c, ldc);
-                              });
+    for (const auto& [first, last] : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}}) {
+        const auto a = random_matrix<T, Int>(m, Letters(name).base - '0');
+        check_columns<Int, T>(name, a, first, last, [&](T alpha, auto... dense) {
+            kernel(&first, &last, &rows, nullptr, &alpha, a.val.data(), a.indx.data(), a.pntrb.data(), a.pntre.data(),
+                   dense...);
+        });
+    }
 }
 
 template <class T, class Int, class Kernel>
 void check_mm(const std::string& name, Kernel kernel)
 {
     const Int rows = m;
-    for (const Int columns : {19, 0})
-        check_columns<T, Int>(name, 1, columns,
-                              [&](const auto& a, T alpha, const T* b, const Int* ldb, T* c, const Int* ldc) {
-                                  kernel(&rows, &columns, &alpha, a.val.data(), a.indx.data(), a.pntrb.data(),
-                                         a.pntre.data(), b, ldb, c, ldc);
-                              });
+    for (const Int columns : {19, 0}) {
+        const auto a = random_matrix<T, Int>(m, Letters(name).base - '0');
+        check_columns<Int, T>(name, a, 1, columns, [&](T alpha, auto... dense) {
+            kernel(&rows, &columns, &alpha, a.val.data(), a.indx.data(), a.pntrb.data(), a.pntre.data(), dense...);
+        });
+    }
 }
-
-#define CHECK_BOTH(check, p, code)                                \
-    check<zyn_##p, std::int64_t>(#p #code, zyn_spblas_##p##code); \
-    check<zyn_##p, std::int32_t>(#p #code, zyn_spblas_lp64_##p##code);
 
 TEST(CsrProducts, EachNameComputesWhatItSpells)
 {

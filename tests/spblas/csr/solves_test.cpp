@@ -2,8 +2,8 @@
 #include <cmath>
 #include <cstring>
 
+#include "spblas/checks.h"
 #include "spblas/csr/stored_matrix.h"
-#include "support/guarded.h"
 #include "zyn/spblas_csr.h"
 
 using namespace testing_support;
@@ -33,35 +33,15 @@ CsrMatrix<T, Int> random_system(Letters k)
     return a;
 }
 
-/// Solves for the columns first..last of a matrix and expects alpha times the solution, the rest as it was.
-template <class T, class Int, class Call>
-void check_solution(const std::string& name, Index first, Index last, bool by_rows, Index ld, Call call)
-{
-    const Letters k(name);
-    const auto a = random_system<T, Int>(k);
-    const T alpha = k.kind == 'd' ? number<T>({2, 0}) : T{};
-    const Index lines = by_rows ? m : std::max<Index>(last, 1);
-    Guarded<T> y(lines * ld, 1);
-    for (T& element : y) element = random_whole<T>();
-    std::vector<T> solution(y.begin(), y.end());
-    for (Index j = first - 1; j < last; ++j) {
-        const auto place = [&](Index i) { return by_rows ? i * ld + j : i + j * ld; };
-        for (Index i = 0; i < m; ++i) y[place(i)] = T{};
-        a.multiply(
-            k, 0, m - 1, number<T>({1, 0}), [&](Index i) { return solution[place(i)]; },
-            [&](Index i) -> T& { return y[place(i)]; });
-        if (k.kind == 'd')
-            for (Index i = 0; i < m; ++i) solution[place(i)] = solution[place(i)] + solution[place(i)];
-    }
-    call(a, k.kind == 'd' ? &alpha : nullptr, y.data());
-    for (Index i = 0; i < y.size(); ++i) ASSERT_TRUE(y[i] == solution[i]) << name << ", element " << i;
-}
-
+/// Only diagonal kernels use alpha.
 template <class T, class Int, class Kernel>
 void check_sv(const std::string& name, Kernel kernel)
 {
+    const Letters k(name);
     const Int rows = m;
-    check_solution<T, Int>(name, 1, 1, false, m, [&](const auto& a, const T* alpha, T* y) {
+    const T two = number<T>({2, 0}), *alpha = k.kind == 'd' ? &two : nullptr;
+    const auto a = random_system<T, Int>(k);
+    check_solution<T>(name, a, alpha ? 2 : 1, 1, 1, {false, m}, [&](T* y) {
         kernel(&rows, alpha, a.val.data(), a.indx.data(), a.pntrb.data(), a.pntre.data(), y);
     });
 }
@@ -69,19 +49,20 @@ void check_sv(const std::string& name, Kernel kernel)
 template <class T, class Int, class Kernel>
 void check_sm_columns(const std::string& name, Kernel kernel)
 {
+    const Letters k(name);
     const Int rows = m, ld = 21;
-    for (const auto& [first, last] : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}})
-        check_solution<T, Int>(name, first, last, name[4] == '0', ld, [&](const auto& a, const T* alpha, T* y) {
+    const T two = number<T>({2, 0}), *alpha = k.kind == 'd' ? &two : nullptr;
+    for (const auto& [first, last] : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}}) {
+        const auto a = random_system<T, Int>(k);
+        check_solution<T>(name, a, alpha ? 2 : 1, first, last, {k.base == '0', ld}, [&](T* y) {
             kernel(&first, &last, &rows, nullptr, alpha, a.val.data(), a.indx.data(), a.pntrb.data(), a.pntre.data(), y,
                    &ld);
         });
+    }
 }
 
 TEST(CsrSolves, EachNameSolvesWhatItSpells)
 {
-#define CHECK_BOTH(check, p, code)                                \
-    check<zyn_##p, std::int64_t>(#p #code, zyn_spblas_##p##code); \
-    check<zyn_##p, std::int32_t>(#p #code, zyn_spblas_lp64_##p##code);
 #define ZYN_KERNEL(p, code) CHECK_BOTH(check_sv, p, code)
     ZYN_CSR_SV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL

@@ -1,8 +1,8 @@
 #include <cmath>
 #include <cstring>
 
+#include "spblas/checks.h"
 #include "spblas/dia/matrix.h"
-#include "support/guarded.h"
 #include "zyn/spblas_dia.h"
 
 using namespace testing_support;
@@ -43,8 +43,7 @@ void check(const std::string& name, Index m, Index n, Index first, Index last, I
     const auto a = random_matrix<T, Int>(k, m, n);
     const Int ldb = static_cast<Int>(n + 1), ldc = static_cast<Int>(m + 2);
     Guarded<T> b(columns * ldb, 1), c(columns * ldc, 1);
-    for (T& x : b) x = random_whole<T>();
-    for (T& x : c) x = random_whole<T>();
+    fill(b), fill(c);
     std::vector<T> expected(c.begin(), c.end());
     for (Index j = first - 1; j < last; ++j)
         a.multiply(
@@ -89,14 +88,10 @@ void check_mm(const std::string& name, Kernel kernel)
 
 TEST(DiaProducts, EachNameComputesWhatItSpells)
 {
-#define ZYN_KERNEL(p, code)                                          \
-    check_mv<zyn_##p, std::int64_t>(#p #code, zyn_spblas_##p##code); \
-    check_mv<zyn_##p, std::int32_t>(#p #code, zyn_spblas_lp64_##p##code);
+#define ZYN_KERNEL(p, code) CHECK_BOTH(check_mv, p, code)
     ZYN_DIA_MV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code)                                          \
-    check_mm<zyn_##p, std::int64_t>(#p #code, zyn_spblas_##p##code); \
-    check_mm<zyn_##p, std::int32_t>(#p #code, zyn_spblas_lp64_##p##code);
+#define ZYN_KERNEL(p, code) CHECK_BOTH(check_mm, p, code)
     ZYN_DIA_MM(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
 }

@@ -2,8 +2,8 @@
 #include <cmath>
 #include <tuple>
 
+#include "spblas/checks.h"
 #include "spblas/dia/matrix.h"
-#include "support/guarded.h"
 #include "zyn/spblas_dia.h"
 
 using namespace testing_support;
@@ -67,27 +67,14 @@ DiaMatrix<T, Int> random_system(Letters k, const std::vector<int>& distances)
             }};
 }
 
-/// Solves for the columns first..last and expects the whole numbers whose product the right-hand sides are.
-template <class T, class Int, class Call>
-void check_solution(const std::string& name, Index first, Index last, Call call)
+/// solve(a, y, ldy) for every scheme
+template <class T, class Int, class Solve>
+void check_systems(const std::string& name, Index first, Index last, Solve solve)
 {
-    const Letters k(name);
+    const Int ld = m + 1;
     for (const auto& distances : schemes) {
-        const auto a = random_system<T, Int>(k, distances);
-        const Int ld = m + 1;
-        Guarded<T> y(ld * std::max<Index>(last, 1), 1);
-        for (T& element : y) element = random_whole<T>();
-        const std::vector<T> solution(y.begin(), y.end());
-        for (Index column = first - 1; column < last; ++column) {
-            const Index start = column * ld;
-            std::fill_n(y.begin() + start, m, T{});
-            a.multiply(
-                k, 0, m - 1, number<T>({1, 0}), [&](Index i) { return solution[start + i]; },
-                [&](Index i) -> T& { return y[start + i]; });
-        }
-        call(a, y.data(), &ld);
-        for (Index i = 0; i < y.size(); ++i)
-            ASSERT_TRUE(y[i] == solution[i]) << name << " with " << distances[0] << ", element " << i;
+        const auto a = random_system<T, Int>(Letters(name), distances);
+        check_solution<T>(name, a, 1, first, last, {false, ld}, [&](T* y) { solve(a, y, &ld); });
     }
 }
 
@@ -108,12 +95,12 @@ void check_triangle(const std::string& name, One one, Many many)
 {
     const Letters k(name);
     const Int rows = m;
-    check_solution<T, Int>(name, 1, 1, [&](const auto& a, T* y, const Int*) {
+    check_systems<T, Int>(name, 1, 1, [&](const auto& a, T* y, const Int*) {
         pass_places<places>(find(k, a.idiag),
                             [&](auto... found) { one(&rows, a.val.data(), &a.lval, a.idiag.data(), y, found...); });
     });
     for (const auto& [first, last] : {std::pair<Int, Int>(1, 11), {3, 4}, {2, 1}})
-        check_solution<T, Int>(name, first, last, [&, first = first, last = last](const auto& a, T* y, const Int* ld) {
+        check_systems<T, Int>(name, first, last, [&, first = first, last = last](const auto& a, T* y, const Int* ld) {
             pass_places<places>(find(k, a.idiag), [&](auto... found) {
                 many(&first, &last, &rows, a.val.data(), &a.lval, a.idiag.data(), nullptr, y, ld, found...);
             });
@@ -123,7 +110,7 @@ void check_triangle(const std::string& name, One one, Many many)
 template <class T, class Int, class Kernel>
 void check_diagonal(const std::string& name, Kernel kernel)
 {
-    check_solution<T, Int>(name, 1, 3, [&](const auto& a, T* y, const Int* ld) {
+    check_systems<T, Int>(name, 1, 3, [&](const auto& a, T* y, const Int* ld) {
         const Int rows = m, columns = 3;
         if constexpr (std::is_invocable_v<Kernel, const Int*, const T*, const Int*, const Int*, const Int*, T*>)
             for (Int j = 0; j < columns; ++j)
@@ -149,9 +136,7 @@ TEST(DiaSolves, EachNameSolvesWhatItSpells)
 #define ZYN_KERNEL(p, code) CHECK(4, p, code)
     ZYN_DIA_LOWER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code)                                                \
-    check_diagonal<zyn_##p, std::int64_t>(#p #code, zyn_spblas_##p##code); \
-    check_diagonal<zyn_##p, std::int32_t>(#p #code, zyn_spblas_lp64_##p##code);
+#define ZYN_KERNEL(p, code) CHECK_BOTH(check_diagonal, p, code)
     ZYN_DIA_DIAGONAL_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
     ZYN_DIA_DIAGONAL_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_seq)
 #undef ZYN_KERNEL

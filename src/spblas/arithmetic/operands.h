@@ -1,4 +1,4 @@
-// An operand of the sparse arithmetic: compressed rows that count from 1, sorted in place or transposed into a buffer.
+// What sums and products of sparse matrices share: requests, operands and how a product enters a sum.
 #pragma once
 
 #include "core/core.h"
@@ -9,6 +9,9 @@
 namespace zyn::spblas {
 
 inline constexpr int no_memory = -1;  // what a routine reports then, without doing anything
+
+/// The whole result in one call, or its two halves: the first call counts the entries, the second one fills them in.
+enum Request : Index { at_once, counting, filling };
 
 /// How each product enters a sum. Callers compare bits.
 struct PartByPart {  // a complex product's two terms are added one after the other; the first product stands alone
@@ -33,6 +36,7 @@ struct Whole {  // from +0
     }
 };
 
+/// Compressed rows whose columns and positions count from 1.
 template <class T, class Int>
 struct Rows {
     T* values;
@@ -43,64 +47,11 @@ struct Rows {
     Range operator()(Index i) const { return {starts[i] - Index(1), starts[i + 1] - Index(1)}; }
 };
 
-/// Merges two sorted runs that lie side by side, without further memory: what belongs before the middle changes places
-/// with what belongs behind it, then both halves are done the same way.
-template <class T, class Int>
-void merge_neighbours(Int* columns, T* values, Index begin, Index middle, Index end)
-{
-    while (begin < middle && middle < end && columns[middle - 1] > columns[middle]) {
-        Index left, right;  // where the two runs are cut
-        if (middle - begin > end - middle) {
-            left = begin + (middle - begin) / 2;
-            right = std::lower_bound(columns + middle, columns + end, columns[left]) - columns;
-        } else {
-            right = middle + (end - middle - 1) / 2;
-            left = std::upper_bound(columns + begin, columns + middle, columns[right]) - columns;
-            ++right;
-        }
-        std::rotate(columns + left, columns + middle, columns + right);
-        std::rotate(values + left, values + middle, values + right);
-        const Index cut = left + (right - middle);
-        merge_neighbours(columns, values, begin, left, cut);
-        begin = cut;
-        middle = right;
-    }
-}
-
-/// Sorts entries by column; those in the same column keep their order.
-template <class T, class Int>
-void sort_entries(Int* columns, T* values, Index count)
-{
-    constexpr Index run = 32;  // runs of so many are sorted by insertion, then merged two by two
-    for (Index begin = 0; begin < count; begin += run)
-        for (Index p = begin + 1; p < std::min(begin + run, count); ++p) {
-            const Int column = columns[p];
-            const T value = values[p];
-            Index q = p;
-            for (; q > begin && columns[q - 1] > column; --q) {
-                columns[q] = columns[q - 1];
-                values[q] = values[q - 1];
-            }
-            columns[q] = column;
-            values[q] = value;
-        }
-    for (Index size = run; size < count; size *= 2)
-        for (Index begin = 0; begin + size < count; begin += 2 * size)
-            merge_neighbours(columns, values, begin, begin + size, std::min(begin + 2 * size, count));
-}
-
 /// Only complex routines read their argument conj.
 template <class T, class Int>
 bool wants_conjugate(const Int* conj)
 {
     return Complex<T> && *conj != 0;
-}
-
-template <class T, class Int>
-void sort_row(const Rows<T, Int>& a, Index i)
-{
-    const Range row = a(i);
-    sort_entries(a.columns + row.begin, a.values + row.begin, row.end - row.begin);
 }
 
 /// Room for the transpose of a matrix with m rows and n columns, false where there is no memory.
