@@ -94,6 +94,13 @@ inline V subtract_add(V a, V b)
         return _mm_addsub_ps(a, b);
 }
 
+/// a b, number by number
+template <class V>
+inline V complex_product(V a, V b)
+{
+    return subtract_add(real_parts(a) * b, imaginary_parts(a) * swap_parts(b));
+}
+
 /// (x0, x1, ...), (y0, y1, ...) becomes (x0, y0, ...), (..., xn, yn).
 template <class V>
 inline void interleave(V& x, V& y)

@@ -104,7 +104,7 @@ void multiply_parts(double* a, const double* b, Index parts)
 {
     for (Index i = 0; i < parts; i += 2) {
         const Lanes<double> x = load(a + i), y = load(b + i);
-        store(a + i, subtract_add(real_parts(y) * x, imaginary_parts(y) * swap_parts(x)));
+        store(a + i, complex_product(y, x));
     }
 }
 

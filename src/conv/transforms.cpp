@@ -71,7 +71,7 @@ void multiply_spectra(Work* a, const Work* b, Index n)
     const R first = x[0] * y[0], second = x[1] * y[1];
     for (Index i = 0; i < numbers; i += lanes<R>) {
         const Lanes<R> u = load(x + i), v = load(y + i);
-        store(x + i, subtract_add(real_parts(v) * u, imaginary_parts(v) * swap_parts(u)));
+        store(x + i, complex_product(v, u));
     }
     if constexpr (!Complex<Work>) x[0] = first, x[1] = second;
 }

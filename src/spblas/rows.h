@@ -58,7 +58,7 @@ template <class T>
 Lanes<Real<T>> times(Lanes<Real<T>> a, Lanes<Real<T>> b)
 {
     if constexpr (Complex<T>)
-        return subtract_add(real_parts(a) * b, imaginary_parts(a) * swap_parts(b));
+        return complex_product(a, b);
     else
         return a * b;
 }

@@ -47,7 +47,7 @@ struct Column<Interleaved<T, Direction::forward, n>> {
     static Together<T, n> rotate(Together<T, n> x, const T* root)
     {
         const Lanes<T> w = zyn::load(std::assume_aligned<16>(root));
-        return {subtract_add(real_parts(w) * x.v, imaginary_parts(w) * swap_parts(x.v))};
+        return {complex_product(w, x.v)};
     }
 };
 
