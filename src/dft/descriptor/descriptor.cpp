@@ -180,11 +180,11 @@ using namespace zyn::dft;
 ZYN_EXPORT int32_t zyn_dft_create_descriptor_md(Record** descriptor, uint32_t precision, int32_t domain, int64_t rank,
                                                 const int64_t* lengths)
 {
-    if (!descriptor || rank < 1 || rank > 7 || *std::min_element(lengths, lengths + rank) < 1 ||
-        (precision != ZYN_DFT_SINGLE && precision != ZYN_DFT_DOUBLE) ||
+    if (!descriptor || rank < 1 || (precision != ZYN_DFT_SINGLE && precision != ZYN_DFT_DOUBLE) ||
         (domain != ZYN_DFT_COMPLEX && domain != ZYN_DFT_REAL))
         return ZYN_DFT_BAD_ARGUMENT;
     if (domain == ZYN_DFT_REAL && rank > 3) return ZYN_DFT_UNIMPLEMENTED;
+    if (rank > 7 || *std::min_element(lengths, lengths + rank) < 1) return ZYN_DFT_BAD_ARGUMENT;
     Record* d = static_cast<Record*>(zyn_serv_zyn_calloc(rank, sizeof(Record), 16));
     if (!d) return ZYN_DFT_NO_MEMORY;
 

@@ -46,7 +46,7 @@ TEST(Descriptor, RefusesShapesItCannotHold)
     EXPECT_EQ(create(ZYN_DFT_COMPLEX, 8, lengths), ZYN_DFT_BAD_ARGUMENT);
     EXPECT_EQ(create(ZYN_DFT_COMPLEX, 0, lengths), ZYN_DFT_BAD_ARGUMENT);
     EXPECT_EQ(create(ZYN_DFT_COMPLEX, 2, none), ZYN_DFT_BAD_ARGUMENT);
-    EXPECT_EQ(create(ZYN_DFT_REAL, 4, lengths), ZYN_DFT_UNIMPLEMENTED);
+    for (const int64_t rank : {4, 8}) EXPECT_EQ(create(ZYN_DFT_REAL, rank, lengths), ZYN_DFT_UNIMPLEMENTED);
     EXPECT_EQ(zyn_dft_create_descriptor_md(&d, ZYN_DFT_REAL, ZYN_DFT_DOUBLE, 1, lengths), ZYN_DFT_BAD_ARGUMENT);
     EXPECT_EQ(d, nullptr);
 }
@@ -374,7 +374,7 @@ TEST(OwnDescriptors, CheckTheirSettings)
 {
     Descriptor d;
     const int64_t lengths[] = {6, 4}, strides[] = {5, 1, 7};
-    EXPECT_EQ(create_descriptor(d, ZYN_DFT_DOUBLE, ZYN_DFT_REAL, 8, lengths), ZYN_DFT_BAD_ARGUMENT);
+    EXPECT_EQ(create_descriptor(d, ZYN_DFT_DOUBLE, ZYN_DFT_COMPLEX, 8, lengths), ZYN_DFT_BAD_ARGUMENT);
     EXPECT_EQ(set_value(d, Parameter::placement, ZYN_DFT_IN_PLACE), ZYN_DFT_BAD_DESCRIPTOR);
     ASSERT_EQ(create_descriptor(d, ZYN_DFT_DOUBLE, ZYN_DFT_REAL, 2, lengths), 0);
     EXPECT_EQ(d->length, 6);
