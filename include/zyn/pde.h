@@ -58,8 +58,8 @@ enum zyn_pde_status {
    4  2/n Σ f[j] cos(π(2j+1)(2k+1)/4n), without f[n]
    5  2/n Σ f[j] sin(π(2j+1)(2k+1)/4n), without f[n]
 
-   In single precision kinds 2 to 5 are right to a few units in the last place, for any n. The error of kinds 0 and 1
-   grows with n, up to 3e-6 of the result for n = 1000 and 8e-5 for 8192. */
+   Kinds 2 to 5 are right to a few units in the last place, for any n. The error of kinds 0 and 1 grows with n, in
+   single precision up to 3e-6 of the result for n = 1000 and 8e-5 for 8192. */
 enum zyn_pdett_kind {
     ZYN_PDETT_SINE = 0,
     ZYN_PDETT_COSINE = 1,
@@ -129,9 +129,9 @@ enum zyn_pdepl_integer {
 /* Fields of a solver's dpar. It has 5n/2 + 12 numbers for each axis but the last, and on the sphere another n_lat. */
 enum zyn_pdepl_real {
     ZYN_PDEPL_STEPS = 0, /* lengths before a commit; sphere: the third is where the latitude starts */
-    ZYN_PDEPL_Q = 3,
-    /* With slopes alone, and on the whole sphere, |q| times a step squared up to it counts as 0; in single precision it
-       is 1e-4, which takes q = 1 for 0 when steps are shorter than 0.01, so set it to 0 there. */
+    ZYN_PDEPL_Q = 3,     /* sphere: a commit that scales f scales q too, so store it anew before the next one */
+    /* With slopes alone, and on the whole sphere, q = 0 leaves a constant in u free. The mean of u is then 0, or, where
+       the tolerance is below 0, the solver fails. */
     ZYN_PDEPL_TOLERANCE = 4,
     ZYN_PDEPL_TABLES = 5
 };

@@ -53,6 +53,16 @@ inline Lane<V> total(V v)
         return (v[0] + v[1]) + (v[2] + v[3]);
 }
 
+/// The last lane comes first.
+template <class V>
+inline V reverse(V v)
+{
+    if constexpr (sizeof(Lane<V>) == 8)
+        return __builtin_shufflevector(v, v, 1, 0);
+    else
+        return __builtin_shufflevector(v, v, 3, 2, 1, 0);
+}
+
 // Complex numbers side by side: (re, im), or (re, im, re, im).
 
 template <class V>

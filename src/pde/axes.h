@@ -12,12 +12,13 @@ namespace zyn::pde {
 struct Ends {
     bool low, high;
 
+    bool both() const { return low && high; }
     int kind() const { return low != high ? ZYN_PDETT_STAGGERED_COSINE : low ? ZYN_PDETT_COSINE : ZYN_PDETT_SINE; }
     /// The unknown nodes, or the modes, of n intervals.
     Index first_node() const { return !low; }
     Index end_node(Index n) const { return n + high; }
     Index first_mode() const { return !low && !high; }
-    Index end_mode(Index n) const { return n + (low && high); }
+    Index end_mode(Index n) const { return n + both(); }
 };
 
 template <class R>

@@ -87,35 +87,40 @@ struct Problem {
 
         for (int axis = 0; axis < last; ++axis) {
             if (dpar[axis] == 0) return fail(ZYN_PDE_ZERO_STEP, 26);
-            const Eigenvalues exact = eigenvalues(axis, ends(axis));
+            const Eigenvalues waves = eigenvalues(axis, ends(axis));
+            const double rest = scaled_q(axis) + share;
             R* const values = table(axis ? lambda_y : lambda_x, ipar, dpar);
-            for (Index m = 0; m <= intervals(axis); ++m) values[m] = static_cast<R>(exact(m));
+            for (Index m = 0; m <= intervals(axis); ++m) values[m] = static_cast<R>(waves(m) + rest);
         }
         return 0;
     }
 
-    /// Their sum over the axes is the diagonal of a mode's system along the last axis.
+    /// A mode's entries in the tables add up to the diagonal of its system along the last axis: to eigenvalues, q times
+    /// the step squared, and a 2 of which each table has its share.
+    static constexpr double share = 2. / last;
     Eigenvalues eigenvalues(int axis, Ends ends) const
     {
         const bool staggered = ends.low != ends.high;
-        const double h = dpar[last], q = dpar[ZYN_PDEPL_Q];
-        return {.ratio = h / dpar[axis],
+        return {.ratio = static_cast<double>(dpar[last]) / dpar[axis],
                 .angle = std::numbers::pi / (staggered ? 4 : 2) / static_cast<double>(intervals(axis)),
-                .constant = (axis ? 0 : q * h * h) + (dims == 2 ? 2 : 1),
                 .staggered = staggered};
     }
+    double scaled_q(int axis) const
+    {
+        const double h = dpar[last], q = dpar[ZYN_PDEPL_Q];
+        return axis ? 0 : q * h * h;
+    }
 
-    /// The table as doubles. In single precision a long wave's eigenvalue has lost its digits there, beside the 2 in
-    /// it: it is computed anew, unless the table holds something else.
+    /// The table without its share of the 2, beside which it has lost digits of q, and in single precision of long
+    /// waves. They are computed anew, unless the table holds something else.
     void load_eigenvalues(int axis, double* values) const
     {
         const R* const stored = table(axis ? lambda_y : lambda_x, ipar, dpar);
-        std::copy_n(stored, intervals(axis) + 1, values);
-        if constexpr (sizeof(R) == 4) {
-            const Eigenvalues exact = eigenvalues(axis, masked_ends(axis));
-            for (Index m = 0; m <= intervals(axis); ++m)
-                if (const double value = exact(m); static_cast<R>(value) == stored[m]) values[m] = value;
-        }
+        for (Index m = 0; m <= intervals(axis); ++m) values[m] = stored[m] - share;
+        const Eigenvalues waves = eigenvalues(axis, masked_ends(axis));
+        const double q = scaled_q(axis);
+        for (Index m = 0; m <= (sizeof(R) == 4 ? intervals(axis) : 0); ++m)
+            if (const double wave = waves(m); static_cast<R>(wave + (q + share)) == stored[m]) values[m] = wave + q;
     }
 
     Face face(int side) const
@@ -221,8 +226,6 @@ struct Problem {
         double* const y = dims == 3 ? x + intervals(0) + 1 : nullptr;
         load_eigenvalues(0, x);
         if (dims == 3) load_eigenvalues(1, y);
-        const double smallest = x[0] - 2 + (y ? y[0] : 0);
-        const bool only_slopes = ipar[ZYN_PDEPL_MASK] == (1 << sides) - 1;
         double scale = 1;
         for (int axis = 0; axis < last; ++axis) scale /= static_cast<double>(2 * intervals(axis));
         return {.x = masked_ends(0),
@@ -230,8 +233,7 @@ struct Problem {
                 .last = masked_ends(last),
                 .lambda_x = x,
                 .lambda_y = y,
-                .scale = scale,
-                .free = only_slopes && dpar[ZYN_PDEPL_TOLERANCE] >= std::abs(smallest)};
+                .scale = scale};
     }
 
     /// All lines along the axes but the last; on the way back in the other order.
@@ -261,10 +263,11 @@ struct Problem {
         double* const eigenvalues = static_cast<double*>(memory.get());
         void* const work = eigenvalues + 2 * (longest + 1);
         const Systems s = systems(eigenvalues);
+        if (s.free() && !(dpar[ZYN_PDEPL_TOLERANCE] >= 0)) return ZYN_PDE_SINGULAR;
         if (int64_t status = transform(Direction::forward, lines, s, work)) return status;
         if (!pde::solve(lines, s, work)) return ZYN_PDE_SINGULAR;
         if (int64_t status = transform(Direction::backward, lines, s, work)) return status;
-        if (!s.free) return 0;
+        if (!s.free()) return 0;
         report_solver(900, ipar, dpar);
         take_out_mean(grid, nodes());
         return dims == 2 && ipar[ZYN_PDEPL_WARNINGS] ? ZYN_PDE_WARNING : 0;

@@ -142,15 +142,15 @@ void take_out_mean(R* values, Index count)
     for (Index i = 0; i < count; ++i) values[i] -= mean;
 }
 
-/// (2 ratio sin(m angle))² + constant for the modes m from 0 on; staggered: with 2m + 1 in place of m.
+/// (2 ratio sin(m angle))² for the modes m from 0 on; staggered: with 2m + 1 in place of m.
 struct Eigenvalues {
-    double ratio, angle, constant;
+    double ratio, angle;
     bool staggered = false;
 
     double operator()(Index m) const
     {
         const double root = std::sin(static_cast<double>(staggered ? 2 * m + 1 : m) * angle) * (2 * ratio);
-        return root * root + constant;
+        return root * root;
     }
 };
 

@@ -38,7 +38,6 @@ struct Sphere {
     int64_t set_up() const
     {
         const Index n = longitudes();
-        if (ring && n % 2) return fail(ZYN_PDE_BAD_PARAMETER, 10202);
         if (ipar[ZYN_PDEPL_WARNINGS] != 0 && ipar[ZYN_PDEPL_WARNINGS] != 1) return fail(ZYN_PDE_BAD_PARAMETER, 10009);
         if (!ring) ipar[ZYN_PDEPL_POSITIONS + 6] = ipar[ZYN_PDEPL_POSITIONS + 7] = 0;
         layout().store(ipar);
@@ -61,8 +60,7 @@ struct Sphere {
         }
         if (dpar[0] == 0) return fail(ZYN_PDE_ZERO_STEP, 10026);
         const Eigenvalues exact{.ratio = static_cast<double>(dpar[1]) / dpar[0],
-                                .angle = std::numbers::pi / (ring ? 1 : 2) / static_cast<double>(n),
-                                .constant = 0};
+                                .angle = std::numbers::pi / (ring ? 1 : 2) / static_cast<double>(n)};
         for (Index m = 0; m <= n; ++m) eigenvalues[m] = static_cast<R>(exact(m));
         return 0;
     }
@@ -74,6 +72,7 @@ struct Sphere {
         if (stages.none()) return 0;
         if (stages.set_up) clear(handles);
         if (int64_t status = check_sizes()) return status;
+        if (ring && longitudes() % 2) return fail(ZYN_PDE_BAD_PARAMETER, 10202);
         const bool negative = stages.set_up && dpar[ZYN_PDEPL_Q] < 0;
         if (stages.set_up)
             if (int64_t status = set_up()) return status;
@@ -97,11 +96,11 @@ struct Sphere {
         const Grid<R> lines{grid, n + 1, 1, latitudes() + 1};
         const bool globe = ring && ipar[ZYN_PDEPL_MASK] == 0;
         const R q = dpar[ZYN_PDEPL_Q];
-        const bool free = globe && dpar[ZYN_PDEPL_TOLERANCE] >= std::abs(q);
+        const bool free = globe && q == 0;
+        if (free && !(dpar[ZYN_PDEPL_TOLERANCE] >= 0)) return ZYN_PDE_SINGULAR;
         const SphereSystems<R> systems{.first_mode = !ring,
                                        .end_mode = n,
                                        .globe = globe,
-                                       .free = free,
                                        .sines = table(sines_of_latitudes, ipar, dpar),
                                        .eigenvalues = table(lambda, ipar, dpar),
                                        .q = q,

@@ -11,7 +11,7 @@ namespace zyn::pde {
 namespace {
 
 constexpr int together = 8;  // modes: enough to keep the divider busy
-static_assert(sizeof(double) + std::max<Index>(together * sizeof(double), Tridiagonal::bytes) <= work_for_a_point);
+static_assert(sizeof(double) + std::max<Index>(together * sizeof(double), FluxSystem::bytes) <= work_for_a_point);
 
 /// Neighbouring modes whose rows need no exchange, with u = 0 at both ends. u: row 0 of the first one.
 template <class R>
@@ -35,39 +35,41 @@ void solve_side_by_side(R* u, Index step, Index n, const SphereSystems<R>& s, co
         }
 }
 
-/// One mode, whatever its eigenvalue. poles: they are unknown too.
+/// One mode, whatever its eigenvalue, with u = 0 at both ends.
 template <class R>
-bool solve_alone(R* u, Index step, Index n, const SphereSystems<R>& s, double eigenvalue, bool poles, const double* c,
-                 void* work)
+bool solve_alone(R* u, Index step, Index n, const SphereSystems<R>& s, double eigenvalue, const double* c, void* work)
 {
-    const double kappa = (1 - std::cos(s.step / 2.0)) / s.step;
-    const Index first = poles ? 0 : 1, rows = n + 1 - 2 * first;
-    Tridiagonal system(work, rows);
-    double defect = 0, weights = 0;
-    const auto weight = [&](Index j) { return j == 0 || j == n ? kappa : static_cast<double>(s.sines[j]); };
-    for (Index i = 0; i < rows; ++i) {
-        const Index j = first + i;
-        system.coupling[i] = c[j];
-        if (j == 0 || j == n) {  // f is lost there: its neighbours tell it
-            const Index next = j ? n - 1 : 1, after = j ? n - 2 : 2;
-            const double f1 = n > 1 ? u[next * step] / s.sines[next] : 0;
-            const double f = n > 2 ? (4 * f1 - u[after * step] / s.sines[after]) / 3 : f1;
-            system.diagonal[i] = c[j ? n - 1 : 0] + s.q * kappa;
-            system.right[i] = s.scale * kappa * f;
-        } else {
-            system.diagonal[i] = c[j - 1] + c[j] + eigenvalue / s.sines[j] + s.q * s.sines[j];
-            system.right[i] = static_cast<double>(s.scale) * u[j * step];
-        }
-        defect += system.right[i];
-        weights += weight(j);
-    }
-    if (poles && s.free) {
-        for (Index j = 0; j <= n; ++j) system.right[j] -= defect / weights * weight(j);
-        system.diagonal[n] = 1;
-        system.coupling[n - 1] = system.right[n] = 0;
+    Tridiagonal system(work, n - 1);
+    for (Index j = 1; j < n; ++j) {
+        system.diagonal[j - 1] = c[j - 1] + c[j] + eigenvalue / s.sines[j] + s.q * s.sines[j];
+        system.coupling[j - 1] = c[j];
+        system.right[j - 1] = static_cast<double>(s.scale) * u[j * step];
     }
     if (!system.solve()) return false;
-    for (Index i = 0; i < rows; ++i) u[(first + i) * step] = static_cast<R>(system.right[i]);
+    for (Index j = 1; j < n; ++j) u[j * step] = static_cast<R>(system.right[j - 1]);
+    return true;
+}
+
+/// The first mode of the whole sphere: the poles are unknown too. f is lost there, and its neighbours tell it.
+template <class R>
+bool solve_from_pole_to_pole(R* u, Index step, Index n, const SphereSystems<R>& s, const double* c, void* work)
+{
+    const double kappa = (1 - std::cos(s.step / 2.0)) / s.step;
+    FluxSystem system(work, n + 1);
+    std::copy_n(c, n, system.coupling);
+    for (Index j = 1; j < n; ++j) {
+        system.weight[j] = s.sines[j];
+        system.right[j] = static_cast<double>(s.scale) * u[j * step];
+    }
+    for (const Index pole : {Index{0}, n}) {
+        const Index next = pole ? n - 1 : 1, after = pole ? n - 2 : 2;
+        const double f1 = n > 1 ? system.right[next] / s.sines[next] : 0;
+        const double f = n > 2 ? (4 * f1 - system.right[after] / s.sines[after]) / 3 : f1;
+        system.weight[pole] = kappa;
+        system.right[pole] = kappa * f;
+    }
+    if (!system.solve(s.q)) return false;
+    for (Index j = 0; j <= n; ++j) u[j * step] = static_cast<R>(system.right[j]);
     return true;
 }
 
@@ -83,15 +85,14 @@ bool solve(const Grid<R>& grid, const SphereSystems<R>& s, void* work)
     const bool dominant =
         s.q >= 0 && std::all_of(c, c + n, positive) && std::all_of(s.sines + 1, s.sines + n, positive);
 
-    for (Index m = s.first_mode; m < s.end_mode;) {
+    if (s.globe && !solve_from_pole_to_pole(grid.values, step, n, s, c, rest)) return false;
+    for (Index m = s.first_mode + s.globe; m < s.end_mode;) {
         R* const u = grid.values + m;
-        const bool poles = s.globe && m == 0;
-        const Index modes = dominant && !poles && m + together <= s.end_mode ? together : 1;
-        if (!poles)
-            for (R* const end : {u, u + n * step}) std::fill_n(end, modes, 0);
+        const Index modes = dominant && m + together <= s.end_mode ? together : 1;
+        for (R* const end : {u, u + n * step}) std::fill_n(end, modes, 0);
         if (modes == together)
             solve_side_by_side(u, step, n, s, s.eigenvalues + m, c, rest);
-        else if ((poles || n > 1) && !solve_alone(u, step, n, s, s.eigenvalues[m], poles, c, rest))
+        else if (n > 1 && !solve_alone(u, step, n, s, s.eigenvalues[m], c, rest))
             return false;
         m += modes;
     }

@@ -26,9 +26,9 @@ template <int registers, class R>
 void solve_side_by_side(R* u, Index step, Index rows, const double* lambda_x, double lambda_y, Ends ends, double scale,
                         V* pivots)
 {
-    const V one = fill(1.), half = fill(0.5), factor = fill(scale);
+    const V one = fill(1.), half = fill(0.5), two = fill(2.), factor = fill(scale);
     V lambda[registers], pivot[registers] = {}, x[registers] = {};
-    for (int r = 0; r < registers; ++r) lambda[r] = load(lambda_x + r * width) + fill(lambda_y);
+    for (int r = 0; r < registers; ++r) lambda[r] = two + (load(lambda_x + r * width) + fill(lambda_y));
     const auto eliminate = [&](Index j) {
 #pragma GCC unroll 8
         for (int r = 0; r < registers; ++r) {
@@ -68,24 +68,31 @@ void solve_side_by_side(R* u, Index step, Index rows, const double* lambda_x, do
 
 /// One mode, whatever its λ.
 template <class R>
-bool solve_alone(R* u, Index step, Index rows, double lambda, Ends ends, double scale, bool free, void* work)
+bool solve_alone(R* u, Index step, Index rows, double lambda, Ends ends, double scale, void* work)
 {
     Tridiagonal system(work, rows);
-    double defect = 0;
     for (Index j = 0; j < rows; ++j) {
         const bool at_slope = (j == 0 && ends.low) || (j == rows - 1 && ends.high);
-        system.diagonal[j] = at_slope ? lambda / 2 : lambda;
+        system.diagonal[j] = at_slope ? (2 + lambda) / 2 : 2 + lambda;
         system.coupling[j] = 1;
         system.right[j] = scale * u[j * step];
-        defect += system.right[j];
-    }
-    if (free) {  // what no solution can have goes, and the last value becomes 0
-        for (Index j = 0; j < rows; ++j)
-            system.right[j] -= defect / static_cast<double>(rows - 1) * (j == 0 || j == rows - 1 ? 0.5 : 1);
-        system.diagonal[rows - 1] = 1;
-        system.coupling[rows - 2] = system.right[rows - 1] = 0;
     }
     const bool solved = system.solve();
+    for (Index j = 0; j < rows; ++j) u[j * step] = static_cast<R>(system.right[j]);
+    return solved;
+}
+
+/// The first mode between slopes alone, where λ may be small or 0.
+template <class R>
+bool solve_between_slopes(R* u, Index step, Index rows, const Systems& s, void* work)
+{
+    FluxSystem system(work, rows);
+    for (Index j = 0; j < rows; ++j) {
+        system.coupling[j] = 1;
+        system.weight[j] = j == 0 || j == rows - 1 ? 0.5 : 1;
+        system.right[j] = s.scale * u[j * step];
+    }
+    const bool solved = system.solve(s.first_lambda());
     for (Index j = 0; j < rows; ++j) u[j * step] = static_cast<R>(system.right[j]);
     return solved;
 }
@@ -100,15 +107,16 @@ bool solve(const Grid<R>& grid, const Systems& systems, void* work)
     const Index rows = systems.last.end_node(n) - systems.last.first_node();
     const Index end = systems.x.end_mode(grid.columns - 1);
     if (rows < 1) return true;
+    const bool only_slopes = systems.only_slopes();
+    if (only_slopes && !solve_between_slopes(grid.values, step, rows, systems, work)) return false;
     for (Index row = systems.y.first_mode(); row < systems.y.end_mode(grid.rows - 1); ++row) {
         const double lambda_y = systems.lambda_y ? systems.lambda_y[row] : 0;
         R* const first = grid.values + systems.last.first_node() * step + row * grid.columns;
-        for (Index m = systems.x.first_mode(); m < end;) {
+        for (Index m = systems.x.first_mode() + (only_slopes && row == 0); m < end;) {
             const double* lambda = systems.lambda_x + m;
-            const bool free = systems.free && row == 0 && m == 0;
             const auto dominant = [&](Index modes) {
-                return m + modes <= end && !free &&
-                       std::none_of(lambda, lambda + modes, [&](double x) { return x + lambda_y <= 2; });
+                return m + modes <= end &&
+                       std::none_of(lambda, lambda + modes, [&](double x) { return 2 + (x + lambda_y) <= 2; });
             };
             V* const pivots = static_cast<V*>(work);
             if (dominant(together * width)) {
@@ -119,7 +127,7 @@ bool solve(const Grid<R>& grid, const Systems& systems, void* work)
                 solve_side_by_side<1>(first + m, step, rows, lambda, lambda_y, systems.last, systems.scale, pivots);
                 m += width;
             } else {
-                if (!solve_alone(first + m, step, rows, *lambda + lambda_y, systems.last, systems.scale, free, work))
+                if (!solve_alone(first + m, step, rows, *lambda + lambda_y, systems.last, systems.scale, work))
                     return false;
                 ++m;
             }

@@ -34,7 +34,8 @@ struct Line {
     int transform(dft::Direction direction) const { return dft::compute(fourier, direction, x); }
 };
 
-/// The staggered and the fourth kinds in single precision, as exact as the Fourier transform. Long lines need memory.
-int transform_rearranged(const Transform<float>& transform, dft::Direction direction, float* x, float scale);
+/// The staggered and the fourth kinds, as exact as the Fourier transform. Long lines need memory.
+template <class R>
+int transform_rearranged(const Transform<R>& transform, dft::Direction direction, R* x, R scale);
 
 }  // namespace zyn::pde

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdio>
 #include <numbers>
-#include <type_traits>
 
 #include "base/export.h"
 #include "pde/diagnostics.h"
@@ -14,42 +13,23 @@ namespace {
 
 using dft::Direction;
 
-/// The angles (k + shift) · step, k from 1 on. In double precision a running sum, whose last bits belong to the table.
-template <class R>
-class Angles {
-public:
-    Angles(double shift, double step) : step(step), shift(shift), sum(shift * step) {}
-    double next() { return std::is_same_v<R, double> ? sum += step : (++k + shift) * step; }
-
-private:
-    double step, shift, sum;
-    Index k = 0;
-};
-
 template <class R>
 void fill_table(int64_t kind, Index n, R* table)
 {
     const double step = std::numbers::pi / static_cast<double>(n);
-    if (kind < 2) {
-        for (Index k = 0; k < n / 2; ++k) {
-            const double angle = static_cast<double>(k + 1) * step;
-            if (kind == ZYN_PDETT_COSINE) *table++ = static_cast<R>(std::cos(angle));
-            *table++ = static_cast<R>(std::sin(angle));
-        }
-        return;
-    }
-    const auto sines_at_halves = [&](Index first, Index count, double step) {
-        Angles<R> angles(-0.5, step);
-        for (Index k = 0; k < count; ++k) table[first + k] = static_cast<R>(std::sin(angles.next()));
+    const auto fill_sines = [&](Index first, Index count, double shift, double step) {
+        for (Index k = 0; k < count; ++k)
+            table[first + k] = static_cast<R>(std::sin((static_cast<double>(k) + shift) * step));
     };
-    Angles<R> turns(0, step);
+    if (kind == ZYN_PDETT_SINE) return fill_sines(0, n / 2, 1, step);
     for (Index k = 0; k < n / 2; ++k) {
-        const double angle = turns.next();
+        const double angle = static_cast<double>(k + 1) * step;
         table[2 * k] = static_cast<R>(std::cos(angle));
         table[2 * k + 1] = static_cast<R>(std::sin(angle));
     }
-    if (kind > 3) sines_at_halves(n, n, step / 2);
-    sines_at_halves(kind > 3 ? 2 * n : n, n / 2, step);
+    if (kind == ZYN_PDETT_COSINE) return;
+    if (kind > 3) fill_sines(n, n, 0.5, step / 2);
+    fill_sines(kind > 3 ? 2 * n : n, n / 2, 0.5, step);
 }
 
 /// What an end value is tested for, as a warning's code, or 0.

@@ -226,6 +226,28 @@ TEST(PoissonSolver, SlopesAloneLeaveAConstantFree)
     }
 }
 
+template <class R>
+void solve_for_a_constant(double tolerance)
+{
+    for (int dims : {2, 3})
+        for (const R q : {R(1e-3), R(1e-20), R(-1e-20)}) {
+            SCOPED_TRACE(testing::Message() << dims << " dimensions, q " << q);
+            Box<R> box(dims, {9, 6, 50}, sides(dims, 63), q);
+            std::fill(box.f.begin(), box.f.end(), 3 * q);
+            for (std::vector<R>& side : box.given) std::fill(side.begin(), side.end(), R(0));
+            box.init();
+            ASSERT_EQ(box.commit(), q < 0);
+            ASSERT_EQ(box.solve(), 0);
+            for (const R u : box.f) ASSERT_NEAR(u, 3, tolerance);
+        }
+}
+
+TEST(PoissonSolver, SlopesAloneAndASmallQFixTheConstant)
+{
+    solve_for_a_constant<double>(1e-13);
+    solve_for_a_constant<float>(1e-6);
+}
+
 TEST(PoissonSolver, TellsThatAnEigenvalueHasNoSolution)
 {
     const auto wave = [](double length, int64_t n) {
@@ -367,6 +389,7 @@ TEST(PoissonSolver, ConvergesOnTheSphere)
     const auto tesseral6 = [](double p, double t) { return 6 * std::sin(p) * std::sin(t) * std::cos(t); };
     const SphereCase cases[] = {
         {"globe, free constant", true, 0, pi, 0, zonal, zonal2, 1},
+        {"globe, a small q", true, 0, pi, 1e-9, [](double, double t) { return 3 + std::cos(t); }, zonal2, 0},
         {"globe, all waves", true, 0, pi, 3, tesseral, tesseral6, 0},
         {"band, no constant taken out", true, 0.5, pi / 2, 0,
          [](double, double t) { return (t - 0.5) * (pi_half - t); },
@@ -409,6 +432,19 @@ TEST(PoissonSolver, SolvesTheDifferenceEquationsOnTheSphere)
                     ASSERT_NEAR(left, right[j * (n + 1) + i], 1e-12) << i << ", " << j;
                 }
         }
+}
+
+TEST(PoissonSolver, RefusesAnOddNumberOfLongitudesAtEveryStage)
+{
+    Sphere sphere(true, 6, 4, 1, 2, 0);
+    std::vector<double> f(sphere.nodes());
+    ASSERT_EQ(sphere.commit(f), 0);
+    sphere.ipar[ZYN_PDEPL_ERRORS] = 0;
+    sphere.ipar[ZYN_PDEPL_INTERVALS] = 5;
+    for (const int64_t stages : {9, 99, 909}) {
+        sphere.ipar[ZYN_PDEPL_STATUS] = stages;
+        EXPECT_EQ(sphere.commit(f), ZYN_PDE_BAD_PARAMETER) << stages;
+    }
 }
 
 TEST(PoissonSolver, PrintsWhatACodeMeans)

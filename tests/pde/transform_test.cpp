@@ -92,6 +92,9 @@ void check_all(std::vector<int> lengths, double tolerance)
                 zyn_pdett_free_trig_transform(&handle, ipar.data(), &status);
                 EXPECT_EQ(status, 0);
                 EXPECT_EQ(handle, nullptr);
+                ipar[ZYN_PDETT_ERRORS] = 0;
+                Calls<R>::forward(f.data(), &handle, ipar.data(), dpar.data(), &status);
+                EXPECT_EQ(status, ZYN_PDE_TRANSFORM_FAILED);
             }
 }
 
@@ -139,6 +142,22 @@ TEST(TrigonometricTransform, SinglePrecisionKeepsItsDigitsInLongLines)
                 }
                 EXPECT_LT(std::sqrt(off / all), kind < 2 ? 2e-5 : 3e-7);
             }
+}
+
+TEST(TrigonometricTransform, DoublePrecisionKeepsItsDigitsInLongLines)
+{
+    for (const int64_t n : {4999, 5000})
+        for (int64_t kind = ZYN_PDETT_STAGGERED_COSINE; kind <= ZYN_PDETT_SINE_4; ++kind) {
+            std::vector<double> x(n + 1);
+            x[n / 3] = 1;
+            x = transformed(x, kind, false);
+            for (int64_t k = 0; k < n; ++k) {  // a wave; its angle in parts of π/4n
+                const int64_t a = 2 * (n / 3) + 1, b = kind < ZYN_PDETT_COSINE_4 ? 2 * k + 2 * (kind & 1) : 2 * k + 1;
+                const double angle = pi / static_cast<double>(4 * n) * static_cast<double>(a * b % (8 * n));
+                ASSERT_NEAR(x[k], 2 * (kind & 1 ? std::sin(angle) : std::cos(angle)), 1e-14)
+                    << "n " << n << " kind " << kind << " element " << k;
+            }
+        }
 }
 
 TEST(TrigonometricTransform, TellsOfAZeroAmongItsDivisors)
