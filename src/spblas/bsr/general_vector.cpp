@@ -98,8 +98,8 @@ void multiply_general(const Int* first, const Int* last, const void*, const Int*
     constexpr bool wide = sizeof(Int) == 8;
     if (*last < *first || *lb < 1) return;
     with_size(*lb, [&]<class Size>(Size size) {
-        constexpr bool small = !std::is_same_v<Size, Index>;
-        // Small blocks don't read pntre: a row ends where the next one begins.
+        constexpr bool small = !std::is_same_v<Size, Index> && !std::is_same_v<Size, std::integral_constant<Index, 1>>;
+        // Blocks of 2 to 6 rows don't read pntre: a row ends where the next one begins.
         const CompressedRows<Int> a(indx, pntrb, small ? pntrb + 1 : pntre, 1);
         for (Index i = *first - Index(1); i < *last; ++i) {
             const Range row = a(i);

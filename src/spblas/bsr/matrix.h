@@ -19,11 +19,13 @@ struct Bsr : CompressedRows<Int> {
     }
 };
 
-/// Calls step(size), for 2 to 6 rows with the size as a constant.
+/// Calls step(size), for 1 to 6 rows with the size as a constant.
 template <class Step>
 void with_size(Index size, Step step)
 {
     switch (size) {
+        case 1:
+            return step(std::integral_constant<Index, 1>());
         case 2:
             return step(std::integral_constant<Index, 2>());
         case 3:

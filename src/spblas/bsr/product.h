@@ -14,16 +14,16 @@ namespace zyn::spblas {
 
 /// What a product takes of A.
 struct Selection {
-    enum Blocks { all, lower, upper, diagonal } blocks;
+    enum Blocks { all, lower, upper } blocks;
     /// Of a diagonal block: all as elsewhere, the triangle, ones, the triangle and its mirror image with or without the
-    /// diagonal, the diagonal alone, nothing. Joined is mirrored, but the last row's last two terms share their alpha.
-    enum Diagonal { whole, triangle, ones, mirrored, joined, strictly_mirrored, entries, none } in_diagonal_blocks;
+    /// diagonal, nothing. Joined is mirrored, but the last row's last two terms share their alpha.
+    enum Diagonal { whole, triangle, ones, mirrored, joined, strictly_mirrored, none } in_diagonal_blocks;
     bool direct, transposed;
     bool negative = false;  // the mirror image is subtracted
 
     bool counts(Index row, Index column) const
     {
-        return blocks == all || (blocks == lower && column < row) || (blocks == upper && column > row);
+        return blocks == all || (blocks == lower ? column < row : column > row);
     }
 };
 
@@ -79,8 +79,6 @@ void add_diagonal_block(Selection k, bool by_columns, Order order, Size size, co
         }
     } else if (k.in_diagonal_blocks == Selection::ones) {
         for (Index s = 0; s < size; ++s) c[s] += alpha * b[s];
-    } else if (k.in_diagonal_blocks == Selection::entries) {
-        for (Index s = 0; s < size; ++s) c[s] += (alpha * a[s * size + s]) * b[s];
     } else if (k.in_diagonal_blocks != Selection::none) {
         for (Index s = 0; s < size; ++s) {
             const T* row = a + s * size;
@@ -147,7 +145,7 @@ ALWAYS_INLINE inline void add_block_row(Selection k, Order order, const Bsr<T, I
     }
 }
 
-/// C += alpha op(A) B with n columns, ldb and ldc apart.
+/// C += alpha op(A) B for each of n columns, ldb and ldc apart.
 template <bool by_columns, class T, class Int>
 void multiply(Selection k, Order order, const Bsr<T, Int>& a, Index rows, T alpha, Index n, const T* b, Index ldb, T* c,
               Index ldc)

@@ -1,14 +1,14 @@
 // Products with whole matrices of blocks: zyn_spblas_?bsrmm… and zyn_spblas_cspblas_?bsrmm….
 #include "base/export.h"
+#include "spblas/bsr/many_columns.h"
 #include "spblas/bsr/product.h"
-#include "spblas/bsr/row_major.h"
+#include "spblas/rows.h"
 #include "zyn/spblas_bsr.h"
 
 namespace zyn::spblas {
 namespace {
 
 constexpr Selection general(bool direct) { return {Selection::all, Selection::whole, direct, !direct}; }
-constexpr Selection diagonal() { return {Selection::diagonal, Selection::entries, true, false}; }
 constexpr Selection skew(bool lower)
 {
     return {lower ? Selection::lower : Selection::upper, Selection::strictly_mirrored, true, true, true};
@@ -24,51 +24,62 @@ constexpr Selection triangular(bool direct, bool lower, bool stored)
             !direct};
 }
 
-/// With base 1 the operands lie column by column, and alpha goes to each term of a double-complex sum.
-template <class T, class Int>
-void multiply_by_columns(Selection k, const Int* mb, Index n, const Int* lb, const T* alpha, const T* val,
-                         const Int* indx, const Int* pntrb, const Int* pntre, const T* b, const Int* ldb, T* c,
-                         const Int* ldc)
+/// With base 1 the operands lie column by column, with base 0 row by row. Single vectors have no ldb and ldc.
+template <Index base, class T, class Int>
+void multiply_operand(Selection k, const Int* mb, Index n, const Int* lb, const T* alpha, const T* val, const Int* indx,
+                      const Int* pntrb, const Int* pntre, const T* b, const Int* ldb, T* c, const Int* ldc)
 {
     if (*mb < 1 || *lb < 1 || n < 1) return;
+    constexpr bool by_columns = base == 1;
+    const Bsr<T, Int> a(*lb, val, indx, pntrb, pntre, base);
     const bool one = n == 1;
-    multiply<true, T, Int>(k, one && !std::is_same_v<T, zyn_z> ? Order::usual : Order::plain,
-                           {*lb, val, indx, pntrb, pntre, 1}, *mb, *alpha, n, b, one ? 0 : *ldb, c, one ? 0 : *ldc);
+    if (one || (by_columns && n < 4 && a.size > 1)) {  // two or three columns aren't worth gathering
+        const bool plain = by_columns && (!one || std::is_same_v<T, zyn_z>);
+        multiply<by_columns>(k, plain ? Order::plain : Order::usual, a, *mb, *alpha, n, b, one ? 0 : *ldb, c,
+                             one ? 0 : *ldc);
+    } else {
+        multiply_columns<by_columns, T, Int>(k, a, *mb, *alpha, n, {b, *ldb}, {c, *ldc});
+    }
 }
 
-/// All other products with base 1 take a single vector, and neither n nor ldb.
+/// With base 1 all but the symmetric products take a single vector, and neither n nor ldb.
 template <class T, class Int>
 void multiply_vector(Selection k, const Int* mb, const Int*, const Int* lb, const T* alpha, const T* val,
                      const Int* indx, const Int* pntrb, const Int* pntre, const T* b, const Int*, T* c)
 {
-    multiply_by_columns<T, Int>(k, mb, 1, lb, alpha, val, indx, pntrb, pntre, b, nullptr, c, nullptr);
+    multiply_operand<1, T, Int>(k, mb, 1, lb, alpha, val, indx, pntrb, pntre, b, nullptr, c, nullptr);
 }
 
-/// With base 0 they lie row by row.
+/// The diagonal lies alike with either base. Where it isn't taken as stored, it has ones and the matrix isn't read.
 template <class T, class Int>
-void multiply_by_rows(Selection k, const Int* mb, const Int* n, const Int* lb, const T* alpha, const T* val,
-                      const Int* indx, const Int* pntrb, const Int* pntre, const T* b, const Int* ldb, T* c,
-                      const Int* ldc)
-{
-    if (*mb < 1 || *lb < 1 || *n < 1) return;
-    const Bsr<T, Int> a(*lb, val, indx, pntrb, pntre, 0);
-    if (*n == 1)
-        multiply<false, T, Int>(k, Order::usual, a, *mb, *alpha, 1, b, 0, c, 0);
-    else
-        multiply_rows<T, Int>(k, a, *mb, *alpha, *n, b, *ldb, c, *ldc);
-}
-
-/// A diagonal of ones: the matrix isn't read.
-template <class T, class Int>
-void add_operand(const Int* mb, Index n, const Int* lb, const T* alpha, const T* b, const Int* ldb, T* c,
-                 const Int* ldc)
+void multiply_diagonal(bool stored, Index base, const Int* mb, Index n, const Int* lb, const T* alpha, const T* val,
+                       const Int* indx, const Int* pntrb, const Int* pntre, const T* b, const Int* ldb, T* c,
+                       const Int* ldc)
 {
     if (*mb < 1 || *lb < 1 || n < 1) return;
-    const Index rows = Index(*mb) * *lb;
-    if (n == 1)
-        add_scaled(1, rows, *alpha, b, 0, c, 0);
-    else
-        add_scaled(rows, n, *alpha, b, *ldb, c, *ldc);
+    const Index size = *lb, from = n == 1 ? 1 : *ldb, to = n == 1 ? 1 : *ldc;
+    if (!stored)
+        return n == 1 ? add_scaled(1, *mb * size, *alpha, b, 0, c, 0)
+                      : add_scaled(*mb * size, n, *alpha, b, from, c, to);
+    const CompressedRows<Int> a(indx, pntrb, pntre, base);
+    for (Index i = 0; i < *mb; ++i) {
+        const Range row = a(i);
+        for (Index p = row.begin; p < row.end; ++p) {
+            if (a.column(p) != i) continue;
+            const T *x = b + i * size * from, *entry = val + p * size * size;
+            T* y = c + i * size * to;
+            for (Index r = 0; r < size; ++r, x += from, y += to, entry += size + 1) {
+                const T factor = *alpha * *entry;
+                for (Index q = 0; q < n; ++q) y[q] += factor * x[q];
+            }
+        }
+    }
+}
+template <class T, class Int>
+void multiply_diagonal(bool stored, const Int* mb, const Int*, const Int* lb, const T* alpha, const T* val,
+                       const Int* indx, const Int* pntrb, const Int* pntre, const T* b, const Int*, T* c)
+{
+    multiply_diagonal<T, Int>(stored, 1, mb, 1, lb, alpha, val, indx, pntrb, pntre, b, nullptr, c, nullptr);
 }
 
 }  // namespace
@@ -77,7 +88,7 @@ void add_operand(const Int* mb, Index n, const Int* lb, const T* alpha, const T*
 using namespace zyn::spblas;
 
 #define VECTOR(selection) multiply_vector(selection, mb, n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c)
-#define ROWS(selection) multiply_by_rows(selection, mb, n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c, ldc)
+#define ROWS(selection) multiply_operand<0>(selection, mb, *n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c, ldc)
 
 #define ROUTINES(p, Int, width)                                                                                       \
     ZYN_EXPORT void zyn_spblas_##width##p##bsrmmgen(const Int* op, ZYN_BSR_VECTORS(p, Int))                           \
@@ -86,10 +97,7 @@ using namespace zyn::spblas;
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##p##bsrmmdiag(const Int* diag, ZYN_BSR_VECTORS(p, Int))                        \
     {                                                                                                                 \
-        if (*diag == 1)                                                                                               \
-            VECTOR(diagonal());                                                                                       \
-        else                                                                                                          \
-            add_operand<zyn_##p, Int>(mb, 1, lb, alpha, b, nullptr, c, nullptr);                                      \
+        multiply_diagonal(*diag == 1, mb, n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c);                          \
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##p##bsrmmskew(const Int* uplo, ZYN_BSR_VECTORS(p, Int))                        \
     {                                                                                                                 \
@@ -97,7 +105,7 @@ using namespace zyn::spblas;
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##p##bsrmmsym(const Int* uplo, const Int* diag, ZYN_BSR_COLUMNS(p, Int))        \
     {                                                                                                                 \
-        multiply_by_columns(symmetric(*uplo == 1, *diag != 0), mb, *n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c, \
+        multiply_operand<1>(symmetric(*uplo == 1, *diag != 0), mb, *n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c, \
                             ldc);                                                                                     \
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##p##bsrmmtr(const Int* op, const Int* uplo, const Int* diag,                   \
@@ -111,10 +119,7 @@ using namespace zyn::spblas;
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##cspblas_##p##bsrmmdiag(const Int* diag, ZYN_BSR_COLUMNS(p, Int))              \
     {                                                                                                                 \
-        if (*diag == 1)                                                                                               \
-            ROWS(diagonal());                                                                                         \
-        else                                                                                                          \
-            add_operand(mb, *n, lb, alpha, b, ldb, c, ldc);                                                           \
+        multiply_diagonal(*diag == 1, 0, mb, *n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c, ldc);                 \
     }                                                                                                                 \
     ZYN_EXPORT void zyn_spblas_##width##cspblas_##p##bsrmmskew(const Int* uplo, ZYN_BSR_COLUMNS(p, Int))              \
     {                                                                                                                 \

@@ -11,6 +11,7 @@
 
 #include "base/inline.h"
 #include "base/sum.h"
+#include "spblas/rows.h"
 
 namespace zyn::spblas {
 
@@ -41,28 +42,39 @@ ALWAYS_INLINE inline Split split(const T* segment, Index n)
     return {0, 0};
 }
 
-/// sum + Σ term(e) for e from 0 to n, over the partial sums of a register or two.
-template <class T, class Term>
-ALWAYS_INLINE inline T sum_in_lanes(T sum, Index n, Term term)
-{
-    constexpr int count = std::is_same_v<T, double> ? 4 : batch<T>;
-    T partial[count] = {sum};
-    for (Index e = 0; e < n; e += count)
-        for (int k = 0; k < count; ++k) partial[k] += term(e + k);
-    if constexpr (!Complex<T>)
-        for (int k = 0; k < count / 2; ++k) partial[k] += partial[k + count / 2];
-    if constexpr (std::is_same_v<T, float>)
-        return (partial[0] + partial[1]) + (partial[2] + partial[3]);
-    else
-        return partial[0] + partial[1];
-}
-
 /// For alpha where there is none: products with it are no products.
 struct NoFactor {};
 template <class T>
 constexpr T operator*(NoFactor, T x)
 {
     return x;
+}
+
+/// alpha a_i for each element of a register
+template <class T, class V>
+V scale(T alpha, V a)
+{
+    return times<T>(fill_rows(alpha), a);
+}
+template <class V>
+V scale(NoFactor, V a)
+{
+    return a;
+}
+
+/// sum + Σ (alpha a_e) x_e over the partial sums of a register or two
+template <class T, class Factor>
+ALWAYS_INLINE inline T sum_in_lanes(T sum, const T* a, const T* x, Index n, Factor alpha)
+{
+    constexpr int count = Complex<T> ? 1 : 2;
+    Lanes<Real<T>> partial[count] = {{real(sum), imag(sum)}};
+    for (Index e = 0; e < n;)
+        for (int r = 0; r < count; ++r, e += elements<T>)
+            partial[r] += times<T>(scale(alpha, load_neighbours(a + e)), load_neighbours(x + e));
+    if constexpr (Complex<T>)
+        return {partial[0][0] + partial[0][2], partial[0][1] + partial[0][3]};
+    else
+        return total(partial[0] + partial[1]);
 }
 
 template <class T, class Factor>
@@ -76,7 +88,7 @@ ALWAYS_INLINE inline T add_products(T y, const T* a, const T* x, Index n, Factor
         if (const auto [head, body] = split(x, n); body > 0) {
             const bool entry_first = std::is_same_v<T, float> || order == Order::entry_first;
             for (; e < head; ++e) y += entry_first ? (alpha * a[e]) * x[e] : a[e] * (alpha * x[e]);
-            y = sum_in_lanes(y, body, [&](Index k) { return (alpha * a[head + k]) * x[head + k]; });
+            y = sum_in_lanes(y, a + head, x + head, body, alpha);
             e += body;
         }
     }
@@ -89,9 +101,15 @@ ALWAYS_INLINE inline void add_multiple(T* y, const T* a, T x, Index n, T alpha, 
 {
     const auto add = [](T& to, T term) { to = subtract ? to - term : to + term; };
     Index e = 0;
-    if constexpr (!std::is_same_v<T, float>) {
+    if constexpr (std::is_same_v<T, double> || std::is_same_v<T, zyn_c>) {
         const auto [head, body] = order == Order::plain ? Split{0, 0} : split(y, n);
-        for (const Index end = Complex<T> ? head + body : head; e < end; ++e) add(y[e], (alpha * a[e]) * x);
+        const auto factor = fill_rows(x);
+        const auto add_rows = [&]<Index rows>(Index i) ALWAYS_INLINE {
+            const auto old = load_rows<rows>(y + i), term = times<T>(scale(alpha, load_rows<rows>(a + i)), factor);
+            store_rows<rows>(y + i, subtract ? old - term : old + term);
+        };
+        e = Complex<T> ? head + body : head;
+        sweep<T>(e, add_rows);
     }
     const T multiple = alpha * x;
     for (; e < n; ++e) add(y[e], a[e] * multiple);

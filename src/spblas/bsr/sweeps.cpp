@@ -8,6 +8,7 @@
 #include "base/each.h"
 #include "base/export.h"
 #include "base/quotient.h"
+#include "spblas/bsr/few_columns.h"
 #include "spblas/bsr/matrix.h"
 #include "spblas/bsr/segment.h"
 #include "spblas/bsr/stored_row.h"
@@ -40,6 +41,16 @@ T subtract_singly(T x, T a, T v)
     return {(x.re - a.re * v.re) + a.im * v.im, (x.im - a.re * v.im) - a.im * v.re};
 }
 
+/// The same for a row of several columns, v first where `turned`.
+template <bool turned, class T, int registers>
+ALWAYS_INLINE inline Block<T, registers> subtract_singly(Block<T, registers> x, T a, Block<T, registers> v)
+{
+    return Block<T, registers>::each([&](int r) {
+        const auto factor = fill_rows(a), first = turned ? v.part[r] : factor, second = turned ? factor : v.part[r];
+        return subtract_add(x.part[r] - real_parts(first) * second, -imaginary_parts(first) * swap_parts(second));
+    });
+}
+
 struct System {
     bool lower, nonunit;
     Index rows;  // of blocks
@@ -67,8 +78,24 @@ struct Sweep {
     ALWAYS_INLINE void subtract(T* y, const T* block, Index r, const T* from, Range used) const
     {
         const bool descending = by_columns && !one_based && !system.lower;
+        const auto place = [&](Index k) { return descending ? used.begin + used.end - 1 - k : k; };
+        if constexpr (std::is_same_v<Count, Index>)
+            if (used.end - used.begin > 1)  // y stays in registers meanwhile
+                return for_few_columns<4 * elements<T>>(n, [&]<Index count>(Index m) ALWAYS_INLINE {
+                    using Few = FewColumns<count, false, T>;
+                    auto row = Few::load(y + m, 1);
+                    for (Index k = used.begin; k < used.end; ++k) {
+                        const T a = entry(block, r, place(k));
+                        const auto v = Few::load(from + place(k) * ld + m, 1);
+                        if constexpr (by_columns || !Complex<T>)
+                            row = row - a * v;
+                        else
+                            row = system.lower ? subtract_singly<false>(row, a, v) : subtract_singly<true>(row, a, v);
+                    }
+                    Few::store(y + m, 1, row);
+                });
         for (Index k = used.begin; k < used.end; ++k) {
-            const Index q = descending ? used.begin + used.end - 1 - k : k;
+            const Index q = place(k);
             const T a = entry(block, r, q);
             for (Index m = 0; m < n; ++m) {
                 const T v = from[q * ld + m];

@@ -54,7 +54,7 @@ void check_products(char base, General general, Diagonal diagonal, Skew skew, Sy
     const auto op = [](Letters k) { return Int(k.op == 'n' ? 1 : 2); };
     const auto uplo = [](Letters k) { return Int(k.triangle == 'l' ? 1 : -1); };
     const auto stored = [](Letters k) { return Int(k.diagonal == 'n' ? 1 : 0); };
-    for (const Int n : {1, 2, 13}) {
+    for (const Int n : {1, 2, 13, 23}) {
         for (const char* letters : {"nsln", "nsun", "nsl_", "nsu_"}) check(letters, n, symmetric, uplo, stored);
         if (base == '1' && n > 1) continue;
         for (const char* letters : {"ng__", "tg__"}) check(letters, n, general, op);
@@ -160,6 +160,22 @@ TEST(BsrProducts, KeepTheOrderOfTheirAdditions)
     EXPECT_EQ(product(9, 1, 5, 0), 1);  // from 9 on in four sums, and 1 and 5 meet in the second
     EXPECT_EQ(product(9, 4, 8, 0), 0);  // 4 comes to the first term
     EXPECT_EQ(product(9, 4, 8, 1), 1);  // with one element before the boundary, 4 and 8 meet in the last sum
+}
+
+/// alpha a is too small for a number, alpha b isn't: the column in front of a boundary shows that it takes alpha to b.
+TEST(BsrProducts, KeepTheOrderOfTheirFactors)
+{
+    const std::int64_t one = 1, transposed = 0, n = 9, zero = 0, starts[] = {0, 1};
+    const double small = 0x1p-600,
+                 b[] = {0x1p600, 0x1p600, 0x1p600, 0x1p600, 0x1p600, 0x1p600, 0x1p600, 0x1p600, 0x1p600};
+    for (const int offset : {0, 1}) {
+        Guarded<double> c(n, offset);
+        for (double& x : c) x = 0;
+        zyn_spblas_cspblas_dbsrmmgen(&transposed, &one, &n, &one, &small, &small, &zero, starts, starts + 1, b, &n,
+                                     c.data(), &n);
+        EXPECT_EQ(c[0], offset == 1 ? small : 0);
+        EXPECT_EQ(c[1], 0);
+    }
 }
 
 /// 1 + 2^54 - 2^54 is 1 where the products of a block, or those left of its diagonal, meet first, and 0 one by one.

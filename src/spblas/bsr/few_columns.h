@@ -1,0 +1,61 @@
+// A few columns of a dense matrix side by side in registers, row by row.
+#pragma once
+
+#include "base/each.h"
+#include "spblas/rows.h"
+
+namespace zyn::spblas {
+
+/// `count` columns of a row, and zeros behind the last one. In memory they lie ld apart, or without gaps.
+template <Index count, bool apart, class T>
+struct FewColumns {
+    static constexpr int full = count / elements<T>, rest = count % elements<T>;
+    using Row = Block<T, full + (rest > 0)>;
+
+    ALWAYS_INLINE static Row load(const T* p, Index ld)
+    {
+        const Index step = apart ? ld : 1;
+        Row row;
+        each<full>([&](auto r) ALWAYS_INLINE {
+            const T* from = p + r * elements<T> * step;
+            row.part[r] = apart ? load_apart(from, ld) : load_neighbours(from);
+        });
+        p += full * elements<T> * step;
+        if constexpr (rest == 1)
+            row.part[full] = load_rows<1>(p);
+        else if constexpr (rest > 1)
+            row.part[full] = Lanes<T>{p[0], p[step], rest > 2 ? p[2 * step] : 0, 0};
+        return row;
+    }
+
+    ALWAYS_INLINE static void store(T* p, Index ld, Row row)
+    {
+        const Index step = apart ? ld : 1;
+        each<full>([&](auto r) ALWAYS_INLINE {
+            T* to = p + r * elements<T> * step;
+            if constexpr (apart)
+                store_apart(to, ld, row.part[r]);
+            else
+                store_rows<elements<T>>(to, row.part[r]);
+        });
+        p += full * elements<T> * step;
+        if constexpr (rest == 1)
+            store_rows<1>(p, row.part[full]);
+        else
+            each<rest>([&](auto k) ALWAYS_INLINE { p[k * step] = row.part[full][int(k)]; });
+    }
+};
+
+/// Calls step<count>(first) for n columns: `most` at once, then 4, and one to 3 at the end.
+template <Index most, class Step>
+ALWAYS_INLINE inline void for_few_columns(Index n, Step step)
+{
+    Index q = 0;
+    for (; n - q >= most; q += most) step.template operator()<most>(q);
+    for (; n - q >= 4; q += 4) step.template operator()<4>(q);
+    if (n - q == 3) step.template operator()<3>(q);
+    if (n - q == 2) step.template operator()<2>(q);
+    if (n - q == 1) step.template operator()<1>(q);
+}
+
+}  // namespace zyn::spblas
