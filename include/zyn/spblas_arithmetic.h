@@ -15,7 +15,8 @@
    ic[i-1]. Only multcsr_tr gives positions itself.
 
    info is 0, or the row for which the room wasn't enough (one more in multcsr_tr), or -1: no memory, nothing is done.
-   The routines whose names begin with zyn_spblas_lp64_ take 32-bit integers. */
+   The routines whose names begin with zyn_spblas_lp64_ take 32-bit integers; the room ends where positions outgrow
+   them. */
 #ifndef ZYN_SPBLAS_ARITHMETIC_H
 #define ZYN_SPBLAS_ARITHMETIC_H
 

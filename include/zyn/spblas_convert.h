@@ -13,7 +13,8 @@
    makes rowind = {0, 0, 1} and colind = {0, 1, 1}. Of the two storages the one that is read stays as it is.
 
    ia has m + 1 entries. What is read has to begin at position 0, with ia[0] equal to its base. Entries outside the
-   matrix are left out, and info is then -2; it is -1 without memory, and 0 when all went well.
+   matrix are left out, and info is then -2; it is -1 without memory or when positions outgrow 32 bits, and 0 when all
+   went well.
    The routines whose names begin with zyn_spblas_lp64_ take 32-bit integers. */
 #ifndef ZYN_SPBLAS_CONVERT_H
 #define ZYN_SPBLAS_CONVERT_H
@@ -63,7 +64,7 @@ extern "C" {
                                                                                                                     \
     /* The skyline of one triangle, as zyn/spblas_skyline.h describes it: of the lower one when job[3] is 0. job[4] \
        is the room for values, and info 1 when it isn't enough. job[5] other than 0 writes only pntr, and no        \
-       info. */                                                                                                     \
+       info but -1. */                                                                                              \
     void zyn_spblas_##width##zyn_dcsrsky(const Int* job, const Int* m, double* acsr, Int* ja, Int* ia,              \
                                          double* asky, Int* pntr, Int* info);
 ZYN_SPARSE_CONVERSIONS(int64_t, )

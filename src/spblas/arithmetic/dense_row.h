@@ -5,6 +5,7 @@
 #include <bit>
 #include <utility>
 
+#include "base/inline.h"
 #include "base/scalar.h"
 #include "core/core.h"
 #include "serv/work_buffer.h"
@@ -17,20 +18,24 @@ public:
     T* sums;       // by column, counted from 1
     Int* columns;  // the list
 
-    /// For columns 1..n, whose sums begin at `start`. False where there is no memory.
-    DenseRow(Index n, T start)
+    /// For columns 1..n, whose sums begin at `start`; a row that is only counted has none. False where there is no
+    /// memory.
+    DenseRow(Index n, T start, bool has_sums)
         : start(start),
           size(std::max<Index>(n, 0) / 2 * 2 + 2),
-          buffer((words() + tops()) * 8 + size * (sizeof(T) + 2 * sizeof(Int)))
+          buffer((size / 63 + levels) * 8 + size * (sizeof(T) + 2 * sizeof(Int)))
     {
         if (!*this) return;
-        word = static_cast<std::uint64_t*>(buffer.get());
-        top = word + words();
-        sums = reinterpret_cast<T*>(top + tops());
+        auto* words = static_cast<std::uint64_t*>(buffer.get());
+        std::fill_n(words, size / 63 + levels, 0);  // 1/64 + 1/64² + … < 1/63
+        for (Index count = size; auto& set : sets) {
+            set = words;
+            words += (count /= 64) + 1;
+        }
+        sums = reinterpret_cast<T*>(words);
         columns = reinterpret_cast<Int*>(sums + size);
         last_row = columns + size;
-        std::fill_n(word, words() + tops(), 0);
-        std::fill_n(sums, size, start);
+        if (has_sums) std::fill_n(sums, size, start);
         std::fill_n(last_row, size, Int(0));
     }
     explicit operator bool() const { return zyn_serv_check_ptr(buffer.get(), "mcsr") == 0; }
@@ -44,36 +49,50 @@ public:
         last_row[column] = row;
     }
 
-    /// Calls visit(column, sum) for the listed columns in their order, and makes way for the next row. The order comes
-    /// from a set of bits and a smaller one that tells where its bits are. With std::sort a whole product takes 3 to 6
-    /// times as long.
+    /// Calls visit(column, sum) for the listed columns in their order, and makes way for the next row. Inlined it takes
+    /// up to a quarter longer, for want of registers.
     template <class Visit>
-    void take(Index count, Visit visit)
+    [[gnu::noinline]] void take(Index count, Visit visit)
     {
-        for (Index k = 0; k < count; ++k) {
-            const std::uint64_t column = columns[k];  // shifts in place of divisions
-            std::uint64_t& bits = word[column / 64];
-            if (bits == 0) top[column / 4096] |= std::uint64_t(1) << (column / 64 % 64);
-            bits |= std::uint64_t(1) << (column % 64);
-        }
-        for (Index t = 0; count > 0; ++t)
-            for (std::uint64_t in_use = std::exchange(top[t], 0); in_use != 0; in_use &= in_use - 1) {
-                const Index w = t * 64 + std::countr_zero(in_use);
-                for (std::uint64_t bits = std::exchange(word[w], 0); bits != 0; bits &= bits - 1, --count) {
-                    const Index column = w * 64 + std::countr_zero(bits);
-                    visit(static_cast<Int>(column), std::exchange(sums[column], start));
-                }
-            }
+        for (Index k = 0; k < count; ++k) mark<0>(columns[k]);
+        for (Index w = 0; count > 0; ++w)
+            take_word<levels - 1>(w, [&](Index column) {
+                visit(static_cast<Int>(column), std::exchange(sums[column], start));
+                --count;
+            });
     }
 
 private:
-    Index words() const { return size / 64 + 1; }
-    Index tops() const { return size / 4096 + 1; }
+    /// The order comes from sets of bits: one for the columns, and above each set one that tells which of its words
+    /// have bits. A word of the last one stands for 16 million columns, so that no row walks over those that it lacks.
+    /// With std::sort a whole product takes 3 to 6 times as long.
+    static constexpr int levels = 4;
+
+    template <int level>
+    ALWAYS_INLINE inline void mark(std::uint64_t place)  // unsigned: shifts in place of divisions
+    {
+        std::uint64_t& bits = sets[level][place / 64];
+        if constexpr (level + 1 < levels)
+            if (bits == 0) mark<level + 1>(place / 64);
+        bits |= std::uint64_t(1) << (place % 64);
+    }
+
+    template <int level, class Visit>
+    ALWAYS_INLINE inline void take_word(Index w, Visit visit)
+    {
+        for (std::uint64_t bits = std::exchange(sets[level][w], 0); bits != 0; bits &= bits - 1) {
+            const Index place = w * 64 + std::countr_zero(bits);
+            if constexpr (level == 0)
+                visit(place);
+            else
+                take_word<level - 1>(place, visit);
+        }
+    }
 
     const T start;
     const Index size;  // even, so that what follows an array is aligned
     const WorkBuffer buffer;
-    std::uint64_t *word, *top;
+    std::uint64_t* sets[levels];
     Int* last_row;  // that had the column, counted from 1
 };
 

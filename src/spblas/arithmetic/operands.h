@@ -1,6 +1,8 @@
 // What sums and products of sparse matrices share: requests, operands and how a product enters a sum.
 #pragma once
 
+#include <limits>
+
 #include "core/core.h"
 #include "serv/work_buffer.h"
 #include "spblas/counting_sort.h"
@@ -46,6 +48,13 @@ struct Rows {
     /// Where the entries of row i lie; both count from 0.
     Range operator()(Index i) const { return {starts[i] - Index(1), starts[i + 1] - Index(1)}; }
 };
+
+/// How many entries a result may have: its positions count from 1, and the last one is behind all entries.
+template <class Int>
+Index capacity(Int nzmax)
+{
+    return std::min<Int>(nzmax, std::numeric_limits<Int>::max() - 1);
+}
 
 /// Only complex routines read their argument conj.
 template <class T, class Int>

@@ -73,7 +73,7 @@ void multiply(const Int* first, const Int* last, const Int* m, Index n, Index re
 {
     const Operand<T, Int> left = {a, ja, ia}, right = {b, jb, ib};
     *info = no_memory;
-    DenseRow<T, Int> row(n, PartByPart::start<T>);
+    DenseRow<T, Int> row(n, PartByPart::start<T>, request != counting);
     if (!row) return;
     *info = 0;
     const bool all = request == at_once;
@@ -86,16 +86,17 @@ void multiply(const Int* first, const Int* last, const Int* m, Index n, Index re
         }
         const Index count = add_up<PartByPart>(left, right, i, row);
         Index next = ic[i] - Index(1);
-        if (const Index room = all ? std::max<Index>(*nzmax - next, 0) : count; count > room) {
+        if (const Index room = all ? std::max<Index>(capacity(*nzmax) - next, 0) : count; count > room) {
             row.take(count, [](Int, T) {});
             write_what_fits<PartByPart>(left, right, i, row, room, c + next, jc + next);
             *info = static_cast<Int>(i + 1);
             return;
         }
-        row.take(count, [&](Int column, T sum) {
-            jc[next] = column;
-            c[next++] = sum;
+        row.take(count, [to = jc + next, sums = c + next](Int column, T sum) mutable {
+            *to++ = column;
+            *sums++ = sum;
         });
+        next += count;
         if (all) ic[i + 1] = static_cast<Int>(next + 1);
     }
 }
@@ -108,16 +109,16 @@ void multiply_transposed(bool conjugate, Index m, Index n, Index k, Index reques
     const bool fills = request == at_once || request == filling;
     *info = no_memory;
     Transposed<T, Int> transposed(std::max<Index>(m, 0), std::max<Index>(n, 0), ia);
-    DenseRow<T, Int> row(k, Whole::start<T>);
+    DenseRow<T, Int> row(k, Whole::start<T>, fills);
     if (!transposed || !row) return;
     const Operand<T, Int> left = transposed.of(fills ? a : nullptr, ja, ia, conjugate), right = {b, jb, ib};
-    const Index room = request == at_once ? *nzmax : std::numeric_limits<Index>::max();
+    const Index room = capacity(request == at_once ? *nzmax : std::numeric_limits<Int>::max());
     *info = 0;
     ic[0] = 1;
     Index next = 0;
     for (Index i = 0; i < n; ++i) {
+        bool full = false;
         if (fills) {
-            bool full = false;
             row.take(add_up<Whole>(left, right, i, row), [&](Int column, T sum) {
                 if (sum == T()) return;
                 full = full || next >= room;
@@ -125,12 +126,13 @@ void multiply_transposed(bool conjugate, Index m, Index n, Index k, Index reques
                 jc[next] = column;
                 c[next++] = sum;
             });
-            if (full) {
-                *info = static_cast<Int>(i + 2);
-                return;
-            }
         } else {
             next += find_columns(left, right, i, row);
+            full = next > room;
+        }
+        if (full) {
+            *info = static_cast<Int>(i + 2);
+            return;
         }
         ic[i + 1] = static_cast<Int>(next + 1);
     }

@@ -73,7 +73,7 @@ void add_rows(Task task, Index rows, const Rows<T, Int>& a, T beta, const Rows<c
             continue;
         }
         const Index start = ic[i] - Index(1);
-        const Index room = task.request == at_once ? *nzmax - start : std::numeric_limits<Index>::max();
+        const Index room = task.request == at_once ? capacity(*nzmax) - start : std::numeric_limits<Index>::max();
         const Index count = merge<Rule>(a, a(i), beta, b, b(i), jc + start, c + start, room);
         if (count < 0) {
             *info = static_cast<Int>(i + 1);

@@ -1,6 +1,8 @@
 // What the conversions have in common.
 #pragma once
 
+#include <limits>
+
 #include "base/export.h"
 #include "base/scalar.h"
 #include "zyn/spblas_convert.h"
@@ -10,5 +12,12 @@ namespace zyn::spblas {
 inline constexpr int no_memory = -1, outside = -2;  // statuses of every conversion
 
 inline bool is_inside(Index i, Index size) { return i >= 0 && i < size; }
+
+/// Whether an Int can tell where so many entries end, counted from 1.
+template <class Int>
+bool has_positions(Index entries)
+{
+    return entries < std::numeric_limits<Int>::max();
+}
 
 }  // namespace zyn::spblas

@@ -3,7 +3,7 @@
 //
 //     y_i += (a_ij alpha) · x_j        y_j += (m_ij alpha) · x_i,   m = a, its conjugate or -a
 #include "base/inline.h"
-#include "spblas/coo/entries.h"
+#include "spblas/coo/in_turn.h"
 #include "spblas/dense.h"
 #include "spblas/kernel.h"
 #include "spblas/rows.h"
@@ -37,9 +37,8 @@ FLATTEN void for_runs(Range entries, One, Run run, Dense<false, const T> x, Dens
         e = run(e, x.template columns<Single<T>>(0), y.template columns<Single<T>>(0));
 }
 
-/// Neighbouring entries of one row keep its sum in a register: with entries in row order that takes 5.8 instead of 15
-/// ms for ten million, and less time also where they are shuffled. Entries that don't count are passed over: x and y
-/// may lack their rows.
+/// Neighbouring entries of one row keep its sum in a register: with rows of equal length one column takes 0.45 instead
+/// of 0.75 ns an entry. Entries that don't count are passed over: x and y may lack their rows.
 template <bool general, bool row_major, class Span, class T, class Int>
 void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Span columns, Dense<row_major, const T> x,
                  Dense<row_major, T> y)
@@ -58,11 +57,7 @@ void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Span columns, 
         do {
             const T value = a.value(e, conjugate), scaled = value * alpha;
             sum = sum + scaled * x[j];
-            if (general || mirror == Mirror::none || i == j) continue;
-            if (mirror == Mirror::negative)
-                y.subtract(j, scaled * x[i]);
-            else
-                y.add(j, (mirror == Mirror::conjugate ? conj(value) * alpha : scaled) * x[i]);
+            if (!general && mirror != Mirror::none && i != j) add_mirrored(mirror, value, alpha, scaled, i, j, x, y);
         } while (++e < entries.end && a.row(e) == i && counts(i, j = a.column(e)));
         y.set(i, sum);
         return e;
@@ -70,11 +65,36 @@ void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Span columns, 
     for_runs(entries, columns, run, x, y);
 }
 
+/// One column. There only general matrices gain from sums in registers, and only where their rows are even: others take
+/// up to four times as long with them.
+template <class T, class Int>
+void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Dense<false, const T> x, Dense<false, T> y)
+{
+    const auto triangle = [&]<Used used>() {
+        return k.mirror() == Mirror::none ? add_in_turn<used, false, T, Int> : add_in_turn<used, true, T, Int>;
+    };
+    const auto add = k.kind == 'g'      ? add_in_turn<Used::all, false, T, Int>
+                     : k.kind == 'd'    ? add_in_turn<Used::diagonal, false, T, Int>
+                     : k.stored().lower ? triangle.template operator()<Used::lower>()
+                                        : triangle.template operator()<Used::upper>();
+    constexpr Index piece = 8192;
+    for (Index e = entries.begin; e < entries.end; e += piece) {
+        const Range part = {e, std::min(e + piece, entries.end)};
+        if (k.kind == 'g' && has_even_rows(a, part))
+            add_entries<true>(k, a, part, alpha, One(), x, y);
+        else
+            add(k, part.end - e, alpha, a.values + e, a.row_numbers + e, a.column_numbers + e, x.first - a.base,
+                y.first - a.base);
+    }
+}
+
 template <bool row_major, class Span, class T, class Int>
 void multiply(Kernel k, Coo<T, Int> a, Range entries, const Int* m, T alpha, Span columns, Dense<row_major, const T> x,
               Dense<row_major, T> y)
 {
-    if (k.kind == 'g')
+    if constexpr (std::is_same_v<Span, One>)
+        add_entries(k, a, entries, alpha, x, y);
+    else if (k.kind == 'g')
         add_entries<true>(k, a, entries, alpha, columns, x, y);
     else
         add_entries<false>(k, a, entries, alpha, columns, x, y);

@@ -285,6 +285,20 @@ TEST(SparseArithmetic, ProductsAfterTheRoomHasEndedDontCount)
     EXPECT_TRUE(info == 1 && jc == 1 && c == 3);
 }
 
+TEST(SparseArithmetic, ARowMaySpreadOverManyColumns)
+{
+    const float a = 1, b[] = {1, 2, 3, 4, 5};
+    const std::int32_t zero = 0, one = 1, n = 300'000, room = 5, ia[] = {1, 2}, jb[] = {n, 5000, 1, 270'000, 65},
+                       ib[] = {1, 6};
+    std::vector<float> c(room);
+    std::vector<std::int32_t> jc(room), ic(2);
+    std::int32_t info;
+    zyn_spblas_lp64_smcsr_notr(&one, &one, &one, &n, &zero, &a, &one, ia, b, jb, ib, c.data(), jc.data(), ic.data(),
+                               &room, &info);
+    EXPECT_EQ(jc, (std::vector<std::int32_t>{1, 65, 5000, 270'000, n}));
+    EXPECT_EQ(c, (std::vector<float>{3, 5, 2, 4, 1}));
+}
+
 TEST(SparseArithmetic, WithoutMemory)
 {
     double a = 1, c = 7;

@@ -89,6 +89,20 @@ TEST(CooProducts, EntriesAddOneByOneInTheirOrder)
     EXPECT_EQ(y[2], 0.0030000000000000005);
 }
 
+TEST(CooProducts, RowsOfEqualLengthBesideOthers)
+{
+    const std::string name = "dcoo1ng__f__mvout_par";
+    const std::int64_t first = 1, last = 20000;
+    CooMatrix<double, std::int64_t> a = {m, 1, {}, {}, {}};
+    for (Index e = 0; e < last; ++e)
+        a.add(Letters(name), e < last / 2 ? e / 8 % m : random_number(0, m - 1), random_number(0, m - 1),
+              random_whole<double>());
+    check_vector<double>(name, a.rows(0, last), 1, m, [&](double alpha, const double* x, double* y) {
+        zyn_spblas_dcoo1ng__f__mvout_par(&first, &last, nullptr, nullptr, &alpha, a.val.data(), a.rowind.data(),
+                                         a.colind.data(), nullptr, x, y);
+    });
+}
+
 TEST(CooProducts, EntriesThatDontCountMayNameAnyRow)
 {
     constexpr std::int64_t far = 1LL << 40;
