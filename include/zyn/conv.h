@@ -19,7 +19,8 @@
    closest together. Null strides mean an array without gaps. With a negative stride the pointer still addresses the
    lowest element, which is then the last one of its dimension. x and y may have strides of 0.
 
-   Every routine returns a status. An execution that fails leaves it in the task, which can then only be deleted. */
+   Every routine returns a status. An execution that fails leaves it in the task, which can then only be deleted. A task
+   serves one thread at a time; copies of it serve several. */
 #ifndef ZYN_CONV_H
 #define ZYN_CONV_H
 

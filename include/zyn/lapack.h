@@ -8,7 +8,8 @@
        zyn_lapack_ps_ddtsvb(&n, &one, below, diagonal, above, b, &n, &info);   // b is now 1, 1, 1
 
    Everything goes by address. Matrices lie by columns; a leading dimension counts elements. Of an option only the first
-   letter is read, in either case. Arguments are trusted, and a count below 1 changes nothing. */
+   letter is read, in either case. Arguments are trusted, and a count below 1 changes nothing. What a call has no use for
+   may be null. */
 #ifndef ZYN_LAPACK_H
 #define ZYN_LAPACK_H
 

@@ -38,8 +38,8 @@ extern "C" {
     const Int *first, const Int *last, const void *unused, const Int *lb, const zyn_##p *alpha, \
     ZYN_BSR_ARRAYS(p, Int), const zyn_##p *x, zyn_##p *y
 #define ZYN_BSR_RANGES(p, Int, width)                                                                               \
-    /* y := A x for the rows of the range; x and y are whole vectors, and alpha isn't used. Rows must follow each   \
-       other without gaps: pntre is pntrb + 1. */                                                                   \
+    /* y := A x for the rows of the range; x and y are whole vectors, and alpha isn't used. Each row ends where the \
+       next one begins: pntrb has an entry behind the last row, and pntre is pntrb + 1. */                          \
     void zyn_spblas_##width##p##bsr1ng__f__gemvout_par(ZYN_BSR_RANGE(p, Int));                                      \
                                                                                                                     \
     /* y += alpha A x for the blocks in the range's rows and their mirror images. A is symmetric, and its lower (l) \

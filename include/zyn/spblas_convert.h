@@ -57,7 +57,8 @@ extern "C" {
                                                                                                                     \
     /* Diagonals, as zyn/spblas_dia.h describes them. With job[5] 0 and 1 the caller lists the ndiag diagonals; 1   \
        puts the entries on no diagonal into acsr_rem, ja_rem and ia_rem, with job[2] as their base. 10 stores all   \
-       diagonals that have entries, up to 2m - 1, the fullest first, and sets ndiag. Back, 0 leaves zeros out. */   \
+       diagonals that have entries, up to 2m - 1, the fullest first, and sets ndiag; solves need them sorted by     \
+       distance. Back, 0 leaves zeros out. */                                                                       \
     void zyn_spblas_##width##zyn_dcsrdia(const Int* job, const Int* m, double* acsr, Int* ja, Int* ia,              \
                                          double* adia, const Int* lval, Int* idiag, Int* ndiag, double* acsr_rem,   \
                                          Int* ja_rem, Int* ia_rem);                                                 \

@@ -107,8 +107,8 @@ ZYN_CSR_MM_COLUMNS(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 ZYN_CSR_MM(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
 
-/* y := the solution x of op(A) x = y, or of op(A) x = alpha y for diagonal matrices. No other solve uses alpha. Each
-   row needs its diagonal entry: without it the next one outside the triangle divides, or 0 if there is none. */
+/* y := the solution x of op(A) x = y, or of op(A) x = alpha y for diagonal matrices. No other solve uses alpha. A row
+   without a diagonal entry divides by 0. */
 #define ZYN_CSR_SV_ARGUMENTS(p, Int) (const Int* m, const zyn_##p* alpha, ZYN_CSR_ARRAYS(p, Int), zyn_##p* y)
 #define ZYN_CSR_SV(A, C) ZYN_CSR_SOLVES(A, C, svout_seq)
 #define ZYN_KERNEL(p, code) ZYN_DECLARE_KERNEL(p, code, ZYN_CSR_SV_ARGUMENTS)

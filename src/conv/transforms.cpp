@@ -7,11 +7,11 @@
 // the result takes the line's place.
 #include <bit>
 #include <cmath>
-#include <limits>
 
 #include "base/lanes.h"
 #include "conv/correlation.h"
 #include "dft/descriptor/descriptor.h"
+#include "dft/engine/power_of_two.h"
 #include "serv/work_buffer.h"
 
 namespace zyn::conv {
@@ -31,6 +31,7 @@ struct Blocks {
     }
 };
 
+template <class Work>
 Blocks best_blocks(Index whole, Index filter)
 {
     Index length = std::bit_ceil(static_cast<std::uint64_t>(std::max<Index>(filter, 64)));
@@ -38,6 +39,7 @@ Blocks best_blocks(Index whole, Index filter)
     while (length < whole) {
         length *= 2;
         if (const Blocks blocks(length, whole, filter); blocks.cost < best.cost) best = blocks;
+        if (length == dft::PowerOfTwo<Real<Work>>::largest) break;  // real numbers have no longer transforms
     }
     return best;
 }
@@ -148,12 +150,12 @@ std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& 
     View<const In> filter = c.x.backwards(), signal = c.y;
     if (line_length(filter.length) > line_length(signal.length)) std::swap(filter, signal);
     const Index filter_length = line_length(filter.length);
-    const Blocks blocks = best_blocks(length, filter_length);
+    const Blocks blocks = best_blocks<Work>(length, filter_length);
 
     // Complex sums take four times the work of real ones, transforms twice. Sums with a decimation fill no registers.
     const double products = 1.0 * elements(c.z.length) * std::min(elements(filter.length), elements(signal.length));
     if (products * Parts<Work>::count * (c.decimation[0] == 1 ? 1 : 4) <= blocks.cost) return sum_up<Work>(c);
-    if (length > std::numeric_limits<std::int32_t>::max()) return ZYN_CONV_TRANSFORM_FAILED;
+    if (make_transform<Work>(transform, blocks.length)) return ZYN_CONV_TRANSFORM_FAILED;
 
     const WorkBuffer buffer((length + 2 * blocks.length) * sizeof(Work));
     if (!buffer) return ZYN_CONV_NO_MEMORY;
@@ -164,9 +166,7 @@ std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& 
     std::fill(line, line + length, Work());
     copy(signal, View<Work>{line, signal.length, step});
     copy(filter, View<Work>{spectrum, filter.length, step});
-    if (make_transform<Work>(transform, blocks.length) ||
-        convolve(line, length, spectrum, filter_length, block, blocks, transform))
-        return ZYN_CONV_TRANSFORM_FAILED;
+    if (convolve(line, length, spectrum, filter_length, block, blocks, transform)) return ZYN_CONV_TRANSFORM_FAILED;
 
     View<const Work> results = {line, c.z.length, {}};
     for (int d = 0; d < max_rank; ++d) {

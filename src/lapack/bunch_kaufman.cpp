@@ -117,15 +117,15 @@ Choice choose(const Triangle<upper, R>& v, Index k)
 }
 
 template <bool upper, class R>
-void factorize(Index n, R* a, Index lda, Index* ipiv, Index* info)
+Index factorize(Index n, R* a, Index lda, Index* ipiv)
 {
-    *info = 0;
+    Index info = 0;
     const Triangle<upper, R> v = {a, n, lda};
     for (Index k = 0; k < n;) {
         const Choice pivot = choose(v, k);
         const auto record = [&](Index column, Index row) { ipiv[v.original(column) - 1] = row; };
         if (pivot.order == 0) {
-            if (*info == 0) *info = v.original(k);
+            if (info == 0) info = v.original(k);
             record(k, v.original(k));
             ++k;
             continue;
@@ -143,6 +143,7 @@ void factorize(Index n, R* a, Index lda, Index* ipiv, Index* info)
         }
         k += pivot.order;
     }
+    return info;
 }
 
 }  // namespace
@@ -153,12 +154,12 @@ void factorize(Index n, R* a, Index lda, Index* ipiv, Index* info)
     ZYN_EXPORT void zyn_lapack_ps_##p##sytrf_l_small(const char*, const int64_t* n, zyn_##p* a, const int64_t* lda, \
                                                      int64_t* ipiv, int64_t* info)                                  \
     {                                                                                                               \
-        zyn::lapack::factorize<false>(*n, a, *lda, ipiv, info);                                                     \
+        *info = *n < 1 ? 0 : zyn::lapack::factorize<false>(*n, a, *lda, ipiv);                                      \
     }                                                                                                               \
     ZYN_EXPORT void zyn_lapack_ps_##p##sytrf_u_small(const char*, const int64_t* n, zyn_##p* a, const int64_t* lda, \
                                                      int64_t* ipiv, int64_t* info)                                  \
     {                                                                                                               \
-        zyn::lapack::factorize<true>(*n, a, *lda, ipiv, info);                                                      \
+        *info = *n < 1 ? 0 : zyn::lapack::factorize<true>(*n, a, *lda, ipiv);                                       \
     }
 DEFINE(s)
 DEFINE(d)

@@ -20,7 +20,7 @@ bool take_root(T& diagonal, Real<T> square, Real<T>& reciprocal)
     const bool positive = rest > 0;
     const Real<T> root = positive ? std::sqrt(rest) : rest;
     diagonal = number<T>(root);
-    reciprocal = 1 / root;
+    if (positive) reciprocal = 1 / root;  // a program may trap divisions by zero
     return positive;
 }
 
@@ -233,11 +233,13 @@ void factorize_upper(Index n, T* a, Index lda, Index* info)
     ZYN_EXPORT void zyn_lapack_ps_##p##potrf_l_small(const char*, const int64_t* n, zyn_##p* a, const int64_t* lda, \
                                                      int64_t* info)                                                 \
     {                                                                                                               \
+        if (*n < 1) return;                                                                                         \
         zyn::lapack::factorize_lower(*n, a, *lda, info);                                                            \
     }                                                                                                               \
     ZYN_EXPORT void zyn_lapack_ps_##p##potrf_u_small(const char*, const int64_t* n, zyn_##p* a, const int64_t* lda, \
                                                      int64_t* info)                                                 \
     {                                                                                                               \
+        if (*n < 1) return;                                                                                         \
         zyn::lapack::factorize_upper(*n, a, *lda, info);                                                            \
     }
 DEFINE(s)

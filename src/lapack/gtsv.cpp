@@ -44,7 +44,6 @@ Index eliminate(Index n, Index nrhs, R* dl, R* d, R* du, R* b, Index ldb)
 template <class R>
 Index solve(Index n, Index nrhs, R* dl, R* d, R* du, R* b, Index ldb)
 {
-    if (n < 1) return 0;
     if (const Index failed = eliminate(n, nrhs, dl, d, du, b, ldb)) return failed;
     for (Index j = 0; j < nrhs; ++j) {
         R* const x = b + j * ldb;
@@ -63,7 +62,7 @@ Index solve(Index n, Index nrhs, R* dl, R* d, R* du, R* b, Index ldb)
     ZYN_EXPORT void zyn_lapack_ps_##p##gtsv_small(const int64_t* n, const int64_t* nrhs, zyn_##p* dl, zyn_##p* d, \
                                                   zyn_##p* du, zyn_##p* b, const int64_t* ldb, int64_t* info)     \
     {                                                                                                             \
-        *info = zyn::lapack::solve(*n, *nrhs, dl, d, du, b, *ldb);                                                \
+        *info = *n < 1 ? 0 : zyn::lapack::solve(*n, *nrhs, dl, d, du, b, *ldb);                                   \
     }
 DEFINE(s)
 DEFINE(d)

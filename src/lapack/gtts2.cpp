@@ -142,7 +142,6 @@ void solve_all(const Factors<T>& a, Index nrhs, T* b, Index ldb)
 template <class T>
 void solve_all(Index itrans, const Factors<T>& a, Index nrhs, T* b, Index ldb)
 {
-    if (a.n < 1 || nrhs < 1) return;
     if (itrans == 0)
         solve_all<'N'>(a, nrhs, b, ldb);
     else if (itrans == 1 || !Complex<T>)
@@ -160,6 +159,7 @@ void solve_all(Index itrans, const Factors<T>& a, Index nrhs, T* b, Index ldb)
                                              const zyn_##p* dl, const zyn_##p* d, const zyn_##p* du,                  \
                                              const zyn_##p* du2, const int64_t* ipiv, zyn_##p* b, const int64_t* ldb) \
     {                                                                                                                 \
+        if (*n < 1 || *nrhs < 1) return;                                                                              \
         zyn::lapack::solve_all<zyn_##p>(*itrans, {*n, dl, d, du, du2, ipiv}, *nrhs, b, *ldb);                         \
     }
 DEFINE(s)

@@ -34,7 +34,6 @@ template <bool upper, class T>
 void solve(Index n, Index nrhs, const Real<T>* d, const T* e, T* b, Index ldb)
 {
     using R = Real<T>;
-    if (n < 1 || nrhs < 1) return;
     if (n == 1) {
         const R reciprocal = 1 / d[0];
         for (Index j = 0; j < nrhs; ++j) b[j * ldb] = reciprocal * b[j * ldb];
@@ -60,6 +59,7 @@ void solve(Index n, Index nrhs, const Real<T>* d, const T* e, T* b, Index ldb)
     ZYN_EXPORT void zyn_lapack_ps_##p##ptts2(const int64_t* n, const int64_t* nrhs, const zyn_##p* d, \
                                              const zyn_##p* e, zyn_##p* b, const int64_t* ldb)        \
     {                                                                                                 \
+        if (*n < 1 || *nrhs < 1) return;                                                              \
         zyn::lapack::solve<false>(*n, *nrhs, d, e, b, *ldb);                                          \
     }
 DEFINE(s)
@@ -70,7 +70,9 @@ DEFINE(d)
     ZYN_EXPORT void zyn_lapack_ps_##p##ptts2(const int64_t* iuplo, const int64_t* n, const int64_t* nrhs,           \
                                              const zyn_##real* d, const zyn_##p* e, zyn_##p* b, const int64_t* ldb) \
     {                                                                                                               \
-        const auto solve = *iuplo == 1 ? zyn::lapack::solve<true, zyn_##p> : zyn::lapack::solve<false, zyn_##p>;    \
+        if (*n < 1 || *nrhs < 1) return;                                                                            \
+        const bool upper = *n > 1 && *iuplo == 1;                                                                   \
+        const auto solve = upper ? zyn::lapack::solve<true, zyn_##p> : zyn::lapack::solve<false, zyn_##p>;          \
         solve(*n, *nrhs, d, e, b, *ldb);                                                                            \
     }
 DEFINE(c, s)

@@ -68,7 +68,6 @@ void subtract_product(Index m, Index n, zyn_c tau, const zyn_c* x, const zyn_c* 
 template <class T>
 void apply(bool left, Index m, Index n, const T* v, T tau, T* c, Index ldc, T* work)
 {
-    if (tau == T()) return;
     const Index order = left ? m : n, others = left ? n : m;
     if (order >= 1 && order <= 10)
         return each<10>([&](auto k) {
@@ -124,6 +123,7 @@ void apply_to_three(Index n, T* const (&x)[3], T tau, const T (&w)[3])
     ZYN_EXPORT void zyn_lapack_ps_##p##larfx(const char* side, const int64_t* m, const int64_t* n, const zyn_##p* v, \
                                              const zyn_##p* tau, zyn_##p* c, const int64_t* ldc, zyn_##p* work)      \
     {                                                                                                                \
+        if (*tau == zyn_##p()) return;                                                                               \
         zyn::lapack::apply(zyn::letter(side) == 'L', *m, *n, v, *tau, c, *ldc, work);                                \
     }
 DEFINE(d)
@@ -134,12 +134,14 @@ DEFINE(c)
     ZYN_EXPORT void zyn_lapack_ps_##p##rot2(const int64_t* n, zyn_##p* x, const int64_t*, zyn_##p* y, const int64_t*, \
                                             const zyn_##p* tau, const zyn_##p* w2)                                    \
     {                                                                                                                 \
+        if (*n < 1) return;                                                                                           \
         zyn::lapack::apply_to_rows<"10", 2, zyn_##p>(0, *n, {x, y}, *tau, {{}, *w2});                                 \
     }                                                                                                                 \
     ZYN_EXPORT void zyn_lapack_ps_##p##rot3(const int64_t* n, zyn_##p* x, const int64_t*, zyn_##p* y, const int64_t*, \
                                             zyn_##p* z, const int64_t*, const zyn_##p* tau, const zyn_##p* w2,        \
                                             const zyn_##p* w3)                                                        \
     {                                                                                                                 \
+        if (*n < 1) return;                                                                                           \
         zyn::lapack::apply_to_three<zyn_##p>(*n, {x, y, z}, *tau, {{}, *w2, *w3});                                    \
     }
 DEFINE(s)

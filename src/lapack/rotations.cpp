@@ -58,7 +58,6 @@ ALWAYS_INLINE inline void turn_columns(Columns a, Index m, const R* c, const R* 
 template <Pivot pivot, bool forward, class T>
 void turn_rows(Index m, Index n, const Real<T>* c, const Real<T>* s, T* a, Index lda)
 {
-    if (m < 2) return;
     for_columns(n, a, lda, [=](auto columns) { turn_columns<pivot, forward>(columns, m, c, s); });
 }
 
@@ -70,6 +69,7 @@ void turn_rows(Index m, Index n, const Real<T>* c, const Real<T>* s, T* a, Index
     ZYN_EXPORT void zyn_lapack_ps_##p##lasr_##name(const int64_t* m, const int64_t* n, const zyn_##real* c, \
                                                    const zyn_##real* s, zyn_##p* a, const int64_t* lda)     \
     {                                                                                                       \
+        if (*m < 2) return;                                                                                 \
         zyn::lapack::turn_rows<zyn::lapack::Pivot{#name[1]}, #name[2] == 'f'>(*m, *n, c, s, a, *lda);       \
     }
 #define DEFINE(p, real)                                                                                     \

@@ -79,7 +79,6 @@ void add_panel(Alignment where, Index n, Index k, T alpha, Columns<const T> a, c
 template <class T>
 void multiply(bool upper, Index n, Index k, T alpha, const T* a, Index lda, const T* x, T beta, T* y)
 {
-    if (n < 1 || k < 1) return;
     scale_and_go_on(n, alpha, beta, y, 1);
     const auto add = upper ? add_panel<true, T> : add_panel<false, T>;
     add(alignment<T>({lda}, {a, x, y}), n, k, alpha, full(a, lda), x, y);
@@ -94,6 +93,7 @@ void multiply(bool upper, Index n, Index k, T alpha, const T* a, Index lda, cons
                                          const zyn_##p* a, const int64_t* lda, const zyn_##p* x, const int64_t*,     \
                                          const zyn_##p* beta, zyn_##p* y)                                            \
     {                                                                                                                \
+        if (*n < 1 || *k < 1) return;                                                                                \
         zyn::lapack::multiply(zyn::letter(uplo) == 'U', *n, *k, *alpha, a, *lda, x, *beta, y);                       \
     }
 DEFINE(s, ssymv_nb)

@@ -203,7 +203,6 @@ struct Update {
 template <class T>
 void update(bool upper, Index n, Index k, Index m, const T* a, Index lda, const T* b, Index ldb, T* c, Index ldc)
 {
-    if (n < 1 || k < 1 || m < 1) return;
     const Alignment where = alignment<T>({lda, ldb, ldc}, {a, b, c});
     Update<T>{Panel(upper, n, m), k, a, lda, b, ldb, c, ldc, where}.run();
 }
@@ -218,6 +217,7 @@ void update(bool upper, Index n, Index k, Index m, const T* a, Index lda, const 
                                          const zyn_##p* b, const int64_t* ldb, const zyn_##p*, zyn_##p* c,       \
                                          const int64_t* ldc)                                                     \
     {                                                                                                            \
+        if (*n < 1 || *k < 1 || *m < 1) return;                                                                  \
         zyn::lapack::update(zyn::letter(uplo) == 'U', *n, *k, *m, a, *lda, b, *ldb, c, *ldc);                    \
     }
 DEFINE(s, ssyr2k_nb)

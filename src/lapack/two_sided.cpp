@@ -87,7 +87,7 @@ Index factorize_and_solve(Index n, T* dl, T* d, const T* du, T* b)
         b[j - 1] -= b[j] * du[j - 1];
     };
     const Index failed = factorize(n, dl, d, du, down, up);
-    if (failed == 0 && n > 0) solve_outwards(n, dl, d, du, b, b[n / 2]);
+    if (failed == 0) solve_outwards(n, dl, d, du, b, b[n / 2]);
     return failed;
 }
 
@@ -144,7 +144,6 @@ void solve_transposed(Columns x, Index n, const T* dl, const T* d, const T* du)
 template <class T>
 void solve(char trans, Index n, Index nrhs, const T* dl, const T* d, const T* du, T* b, Index ldb)
 {
-    if (n < 1) return;
     if (trans == 'N') {
         const Index alone = nrhs % 8 < 4 ? nrhs % 8 : 0;
         for_columns(nrhs - alone, b, ldb, [=](auto columns) { solve(columns, n, dl, d, du); });
@@ -157,12 +156,12 @@ void solve(char trans, Index n, Index nrhs, const T* dl, const T* d, const T* du
 }
 
 template <class T>
-Index drive(Index n, Index nrhs, T* dl, T* d, const T* du, T* b, Index ldb)
+Index drive(Index n, Index nrhs, T* dl, T* d, const T* du, T* b, const Index* ldb)
 {
-    if (nrhs == 0) return 0;
+    if (n < 1 || nrhs == 0) return 0;
     if (nrhs == 1) return factorize_and_solve(n, dl, d, du, b);
     const Index failed = factorize(n, dl, d, du);
-    if (failed == 0) solve('N', n, nrhs, dl, d, du, b, ldb);
+    if (failed == 0) solve('N', n, nrhs, dl, d, du, b, *ldb);
     return failed;
 }
 
@@ -181,12 +180,13 @@ Index drive(Index n, Index nrhs, T* dl, T* d, const T* du, T* b, Index ldb)
                                               const int64_t* ldb, int64_t* info)                                  \
     {                                                                                                             \
         *info = 0;                                                                                                \
+        if (*n < 1 || *nrhs < 1) return;                                                                          \
         zyn::lapack::solve(zyn::letter(trans), *n, *nrhs, dl, d, du, b, *ldb);                                    \
     }                                                                                                             \
     ZYN_EXPORT void zyn_lapack_ps_##p##dtsvb(const int64_t* n, const int64_t* nrhs, zyn_##p* dl, zyn_##p* d,      \
                                              const zyn_##p* du, zyn_##p* b, const int64_t* ldb, int64_t* info)    \
     {                                                                                                             \
-        *info = zyn::lapack::drive(*n, *nrhs, dl, d, du, b, *ldb);                                                \
+        *info = zyn::lapack::drive(*n, *nrhs, dl, d, du, b, ldb);                                                 \
     }
 DEFINE(s)
 DEFINE(d)

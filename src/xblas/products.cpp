@@ -53,7 +53,6 @@ template <class T, int vectors>
 void gemv(int trans, Index m, Index n, T alpha, const T* a, Index lda, const T* const (&x)[vectors], Index incx, T beta,
           T* y, Index incy, int precision)
 {
-    if (!known(precision) || lda < m) return;
     const bool plain = trans == ZYN_XBLAS_PLAIN;
     const Index rows = plain ? m : n, columns = plain ? n : m;
     const Rectangle matrix = {.rows = rows,
@@ -73,7 +72,6 @@ template <class T, int vectors>
 void gbmv(int trans, Index m, Index n, Index kl, Index ku, T alpha, const T* a, Index lda, const T* const (&x)[vectors],
           Index incx, T beta, T* y, Index incy, int precision)
 {
-    if (!known(precision) || kl < 0 || kl >= m || ku < 0 || ku >= n || lda - kl <= ku) return;
     if (alpha == T{} && is_one(beta)) return;
     const bool plain = trans == ZYN_XBLAS_PLAIN;
     const Rectangle matrix = {.rows = plain ? m : n,
@@ -91,7 +89,7 @@ template <bool hermitian, class T, int vectors>
 void symv(int uplo, Index n, T alpha, const T* a, Index lda, const T* const (&x)[vectors], Index incx, T beta, T* y,
           Index incy, int precision)
 {
-    if (!known(precision) || n < 1 || lda < n || (alpha == T{} && is_one(beta))) return;
+    if (alpha == T{} && is_one(beta)) return;
     const bool upper = uplo == ZYN_XBLAS_UPPER;
     const OneTriangle<hermitian> matrix = {.rows = n,
                                            .columns = n,
@@ -112,19 +110,22 @@ void symv(int uplo, Index n, T alpha, const T* a, Index lda, const T* const (&x)
 
 using namespace zyn::xblas;
 
-#define DEFINE(T, suffix, X, ...)                                                                      \
-    ZYN_EXPORT void zyn_xblas_blas_##T##gemv##suffix ZYN_XBLAS_GEMV(zyn_##T, X)                        \
-    {                                                                                                  \
-        gemv(*trans, *m, *n, *alpha, a, *lda, {__VA_ARGS__}, *incx, *beta, y, *incy, *prec);           \
-    }                                                                                                  \
-    ZYN_EXPORT void zyn_xblas_blas_##T##gbmv##suffix ZYN_XBLAS_GBMV(zyn_##T, X)                        \
-    {                                                                                                  \
-        gbmv(*trans, *m, *n, *kl, *ku, *alpha, a, *lda, {__VA_ARGS__}, *incx, *beta, y, *incy, *prec); \
-    }                                                                                                  \
+#define DEFINE(T, suffix, X, ...)                                                                       \
+    ZYN_EXPORT void zyn_xblas_blas_##T##gemv##suffix ZYN_XBLAS_GEMV(zyn_##T, X)                         \
+    {                                                                                                   \
+        if (!known(*prec) || *lda < *m) return;                                                         \
+        gemv(*trans, *m, *n, *alpha, a, *lda, {__VA_ARGS__}, *incx, *beta, y, *incy, *prec);            \
+    }                                                                                                   \
+    ZYN_EXPORT void zyn_xblas_blas_##T##gbmv##suffix ZYN_XBLAS_GBMV(zyn_##T, X)                         \
+    {                                                                                                   \
+        if (!known(*prec) || *kl < 0 || *kl >= *m || *ku < 0 || *ku >= *n || *lda - *kl <= *ku) return; \
+        gbmv(*trans, *m, *n, *kl, *ku, *alpha, a, *lda, {__VA_ARGS__}, *incx, *beta, y, *incy, *prec);  \
+    }                                                                                                   \
     DEFINE_SYMMETRIC(T, symv, false, suffix, X, __VA_ARGS__)
 #define DEFINE_SYMMETRIC(T, name, hermitian, suffix, X, ...)                                       \
     ZYN_EXPORT void zyn_xblas_blas_##T##name##suffix ZYN_XBLAS_SYMV(zyn_##T, X)                    \
     {                                                                                              \
+        if (!known(*prec) || *n < 1 || *lda < *n) return;                                          \
         symv<hermitian>(*uplo, *n, *alpha, a, *lda, {__VA_ARGS__}, *incx, *beta, y, *incy, *prec); \
     }
 #define DEFINE_BOTH(T)            \

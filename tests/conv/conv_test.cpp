@@ -8,6 +8,7 @@
 
 #include "base/scalar.h"
 #include "conv/task.h"
+#include "serv/allocator.h"
 #include "support/guarded.h"
 
 namespace {
@@ -279,6 +280,13 @@ TEST(Execution, WhatCannotBeComputedIsRefused)
     const Numbers all(4, longest);
     const Task box = real_task(ZYN_CONV_CONVOLUTION, ZYN_CONV_AUTOMATIC, all, all, {1, 1, 1, 1});
     EXPECT_EQ(zyn_conv_Exec(box.get(), &one, none, &one, none, &z, nullptr), ZYN_CONV_NO_MEMORY);
+
+    // More than 2^31 results only take memory, of which there is less than 1 GB here.
+    const zyn::Allocator standard = zyn::allocator();
+    zyn::allocator().malloc = [](std::size_t bytes) { return bytes >> 30 ? nullptr : std::malloc(bytes); };
+    const Task filter = real_task(ZYN_CONV_CONVOLUTION, ZYN_CONV_AUTOMATIC, {1000}, {longest}, {longest});
+    EXPECT_EQ(zyn_conv_Exec(filter.get(), &one, none, &one, none, &z, nullptr), ZYN_CONV_NO_MEMORY);
+    zyn::allocator() = standard;
 
     zyn_conv_task* shapeless;
     zyn_conv_NewTask(&shapeless, 1, 0, 0, 1, 2, 1, nullptr, &longest, &longest);

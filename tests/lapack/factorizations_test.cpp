@@ -1,4 +1,5 @@
 // Factorizations of small matrices.
+#include <cfenv>
 #include <cmath>
 
 #include "blas/level2/matrix.h"
@@ -52,11 +53,18 @@ TYPED_TEST(Cholesky, GivesBackTheFactor)
                             if (i == j) sum.im = 3;  // never read
                         a[place(i, j)] = upper ? zyn::conj(sum) : sum;
                     }
-                if (failing >= 0) a[place(failing, failing)] = T();
+                if (failing >= 0) {
+                    T& x = a[place(failing, failing)];
+                    const T root = factor<T>(failing, failing);
+                    x = n % 2 ? T() : x - root * root;  // a pivot below 0, or 0 itself
+                }
                 const vector<T> before(a.begin(), a.end());
                 int64_t info = -5;
-                (upper ? Factorizations<T>::upper : Factorizations<T>::lower)("?", &n, a.data(), &ld, &info);
+                std::feclearexcept(FE_DIVBYZERO);
+                (upper ? Factorizations<T>::upper : Factorizations<T>::lower)("?", &n, a.data(), n > 0 ? &ld : nullptr,
+                                                                              &info);
                 EXPECT_EQ(info, failing < 0 ? -5 : failing + 1);
+                EXPECT_FALSE(std::fetestexcept(FE_DIVBYZERO)) << "a program may trap it";
                 for (int64_t j = 0; j < n; ++j)
                     for (int64_t i = j; i < n; ++i) {
                         const T found = a[place(i, j)];

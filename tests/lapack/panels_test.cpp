@@ -82,10 +82,10 @@ TYPED_TEST(Panel, Product)
         }
     });
     const int64_t n = 1, none = 0;
-    const T beta = {};
     T y = alpha;
-    Panels<T>::mv("U", &n, &none, &alpha, nullptr, &n, nullptr, nullptr, &beta, &y);
-    EXPECT_TRUE(y == alpha) << "without columns y stays, whatever beta is";
+    Panels<T>::mv(nullptr, &n, &none, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, &y);
+    Panels<T>::r2k(nullptr, nullptr, &n, &n, &none, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, &y, nullptr);
+    EXPECT_TRUE(y == alpha) << "without columns y stays, and nothing else is read";
 }
 
 TYPED_TEST(Panel, Updates)

@@ -49,9 +49,8 @@ void check_reflector(Routine larfx)
                     for (int64_t i = 0; i < ld * n; ++i)
                         ASSERT_TRUE(i % ld >= m || c[i] == expected[i]) << side << order << ' ' << others;
                     const T none = {};
-                    for (T& x : v) x = nan<T>();
-                    larfx(side, &m, &n, v.data(), &none, c.data(), &ld, work.data());
-                    ASSERT_TRUE(m == 0 || n == 0 || c[0] == expected[0]) << "tau = 0 reads nothing";
+                    larfx(nullptr, nullptr, nullptr, nullptr, &none, c.data(), nullptr, nullptr);
+                    ASSERT_TRUE(m == 0 || n == 0 || c[0] == expected[0]) << "tau = 0 reads nothing else";
                 }
 }
 TEST(Reflector, FromEitherSide)
@@ -90,10 +89,12 @@ TYPED_TEST(Turn, ReflectorsOfOrderTwoAndThree)
                     rows[1].push_back(b - zyn::conj(w2) * t);
                     rows[2].push_back(three ? c - zyn::conj(w3) * t : c);
                 }
+                const auto read = [&](const T& factor) { return n > 0 ? &factor : nullptr; };
                 if (three)
-                    Turns<T>::rot3(&n, x.data(), &unread, y.data(), &unread, z.data(), &unread, &tau, &w2, &w3);
+                    Turns<T>::rot3(&n, x.data(), &unread, y.data(), &unread, z.data(), &unread, read(tau), read(w2),
+                                   read(w3));
                 else
-                    Turns<T>::rot2(&n, x.data(), &unread, y.data(), &unread, &tau, &w2);
+                    Turns<T>::rot2(&n, x.data(), &unread, y.data(), &unread, read(tau), read(w2));
                 EXPECT_TRUE(vector<T>(x.begin(), x.end()) == rows[0] && vector<T>(y.begin(), y.end()) == rows[1] &&
                             vector<T>(z.begin(), z.end()) == rows[2])
                     << n << ' ' << offset << ' ' << three;

@@ -151,6 +151,20 @@ TEST(Tridiagonal, OneRightHandSideGoesWithTheEliminationUntilItFails)
     EXPECT_TRUE(b[0] == 4 && b[1] == 5 - 4 * 0.5 && b[2] == 6);
 }
 
+TEST(Tridiagonal, WhatACallHasNoUseForMayBeNull)
+{
+    const int64_t none = 0, one = 1;
+    int64_t info = -1;
+    zyn_lapack_ps_zdttrsb(nullptr, &none, &one, nullptr, nullptr, nullptr, nullptr, nullptr, &info);
+    zyn_lapack_ps_zgtts2(nullptr, &one, &none, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    zyn_lapack_ps_dgtsv_small(&none, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, &info);
+    zyn_z d = {2, 0}, b = {8, 4};
+    const double pivot = 2;
+    zyn_lapack_ps_zdtsvb(&one, &one, nullptr, &d, nullptr, &b, nullptr, &info);
+    zyn_lapack_ps_zptts2(nullptr, &one, &one, &pivot, nullptr, &b, &one);
+    EXPECT_TRUE(info == 0 && b == (zyn_z{2, 1}));
+}
+
 TEST(Tridiagonal, ReciprocalsOfExtremePivots)
 {
     const int64_t n = 1;

@@ -250,11 +250,11 @@ TEST(ExtendedPrecision, ArgumentsThatCannotBeRightLeaveYAlone)
     const int32_t prec = ZYN_XBLAS_DOUBLE, unknown = ZYN_XBLAS_EXTRA + 1;
     double y[3] = {1, 2, 3};
     const auto unchanged = [&] { return y[0] == 1 && y[1] == 2 && y[2] == 3; };
-    zyn_xblas_blas_dgemv_x(&plain, &n, &n, &two, a, &less, x, &one, &two, y, &one, &prec);
-    zyn_xblas_blas_dgemv_x(&plain, &n, &n, &two, a, &n, x, &one, &two, y, &one, &unknown);
-    zyn_xblas_blas_dgbmv_x(&plain, &n, &n, &one, &one, &two, a, &less, x, &one, &two, y, &one, &prec);
-    zyn_xblas_blas_dgbmv_x(&plain, &n, &n, &n, &none, &two, a, &n, x, &one, &two, y, &one, &prec);
-    zyn_xblas_blas_dsymv_x(&upper, &n, &two, a, &less, x, &one, &two, y, &one, &prec);
+    zyn_xblas_blas_dgemv_x(&plain, &n, &n, nullptr, a, &less, x, &one, nullptr, y, &one, &prec);
+    zyn_xblas_blas_dgemv_x(&plain, &n, &n, nullptr, a, &n, x, &one, nullptr, y, &one, &unknown);
+    zyn_xblas_blas_dgbmv_x(&plain, &n, &n, &one, &one, nullptr, a, &less, x, &one, nullptr, y, &one, &prec);
+    zyn_xblas_blas_dgbmv_x(&plain, &n, &n, &n, &none, nullptr, a, &n, x, &one, nullptr, y, &one, &prec);
+    zyn_xblas_blas_dsymv_x(&upper, &n, nullptr, a, &less, x, &one, nullptr, y, &one, &prec);
     EXPECT_TRUE(unchanged());
 
     // But a matrix without rows still scales y, and increments of 0 read and write one element.

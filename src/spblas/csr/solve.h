@@ -1,6 +1,6 @@
 // Triangular and diagonal systems, solved in place for one vector or for many columns. Each row is split where its
-// diagonal entry lies or would lie. What stands there divides, or 0 if the row has ended; other entries outside the
-// triangle are never used.
+// diagonal entry lies or would lie; a row without one divides by 0. The values of entries outside the triangle are
+// never used.
 //
 //     rows         y_i := (y_i - Σ a_ij y_j) / a_ii
 //     transposed   y_i := y_i / a_ii, then y_j -= a_ij y_i
@@ -12,11 +12,11 @@
 
 namespace zyn::spblas {
 
-/// What p holds, or 0 if it lies outside the row.
+/// What p holds if it is the diagonal entry of row i, otherwise 0.
 template <bool conjugate, class T, class Int>
-T diagonal(const Csr<T, Int>& a, Range row, Index p)
+T diagonal(const Csr<T, Int>& a, Range row, Index p, Index i)
 {
-    return p >= row.begin && p < row.end ? a.template value<conjugate>(p) : T{};
+    return a.is_in_column(row, p, i) ? a.template value<conjugate>(p) : T{};
 }
 
 /// sum + a x, where complex numbers add one real product after the other. In the imaginary part a.re x.im comes first,
@@ -60,6 +60,18 @@ struct Equation {
     Divisor<T, many> divisor;
 };
 
+/// Row i, where p is the diagonal entry or one of the others. A flag in place of the branch takes a tenth longer.
+template <bool conjugate, bool many, class T, class Int>
+Equation<T, many> equation_at(const Csr<T, Int>& a, bool unit, Index i, Index p, Range others)
+{
+    T divisor = number<T>(unit ? 1 : 0);
+    if (a.is_in_column(others, p, i)) {
+        if (!unit) divisor = a.template value<conjugate>(p);
+        p == others.begin ? ++others.begin : --others.end;
+    }
+    return {i, others, Divisor<T, many>(divisor)};
+}
+
 template <bool conjugate, bool unit, bool row_major, class Span, class T, class Int>
 FLATTEN void solve_lower(Csr<T, Int> a, Index m, Span columns, Dense<row_major, T> y)
 {
@@ -67,7 +79,7 @@ FLATTEN void solve_lower(Csr<T, Int> a, Index m, Span columns, Dense<row_major, 
     const auto equation = [&](Index i) {
         const Range row = a(i);
         const Index p = a.first_not_left(row, i);
-        const T divisor = unit ? number<T>(1) : diagonal<conjugate>(a, row, p);
+        const T divisor = unit ? number<T>(1) : diagonal<conjugate>(a, row, p, i);
         return Equation<T, many>{i, {row.begin, p}, Divisor<T, many>(divisor, true)};
     };
     const auto step = [&](Index i, auto equation, auto y) {
@@ -105,8 +117,7 @@ void solve_upper(Csr<T, Int> a, bool unit, Index m, Span columns, Dense<row_majo
         const Index i = m - 1 - k;
         const Range row = a(i);
         const Index p = a.first_not_left(row, i);
-        const T divisor = unit ? number<T>(1) : diagonal<conjugate>(a, row, p);
-        return Equation<T, many>{i, {p + (!unit || a.is_in_column(row, p, i)), row.end}, Divisor<T, many>(divisor)};
+        return equation_at<conjugate, many>(a, unit, i, p, {p, row.end});
     };
     solve_in_order<conjugate>(a, unit, m, equation, columns, y);
 }
@@ -119,10 +130,7 @@ FLATTEN void solve_transposed(Csr<T, Int> a, bool lower, bool unit, Index m, Spa
         const Index i = lower ? m - 1 - k : k;
         const Range row = a(i);
         const Index p = lower ? a.last_not_right(row, i) : a.first_not_left(row, i);
-        const T divisor = unit ? number<T>(1) : diagonal<conjugate>(a, row, p);
-        const bool skip = !unit || a.is_in_column(row, p, i);
-        const Range others = lower ? Range{row.begin, p + !skip} : Range{p + skip, row.end};
-        return Equation<T, false>{i, others, Divisor<T, false>(divisor)};
+        return equation_at<conjugate, false>(a, unit, i, p, lower ? Range{row.begin, p + 1} : Range{p, row.end});
     };
     const auto step = [&](Index, auto equation, auto y) {
         const auto [i, others, divisor] = equation;
@@ -144,7 +152,7 @@ FLATTEN void solve_diagonal(Csr<T, Int> a, T alpha, Index m, Span columns, Dense
 {
     const auto factor = [&](Index i) {
         const Range row = a(i);
-        return quotient(alpha, diagonal<conjugate>(a, row, a.first_not_left(row, i)));
+        return quotient(alpha, diagonal<conjugate>(a, row, a.first_not_left(row, i), i));
     };
     const auto step = [](Index i, T factor, auto y) { y.set(i, factor * y[i]); };
     for_rows({0, m}, columns, factor, step, y);

@@ -163,27 +163,26 @@ TEST(CsrSolves, LowerTrianglesAddRealProductsOneByOneInManyColumns)
     }
 }
 
-TEST(CsrSolves, RowsWithoutDiagonalDivideByTheNextEntryOrZero)
+TEST(CsrSolves, RowsWithoutDiagonalDivideByZero)
 {
-    // Row 0 holds column 1, row 1 column 0. From the diagonal on, away from where the search began, one of them has an
-    // entry and the other has none.
-    const std::vector<double> val = {2, 2};
-    const std::vector<std::int64_t> indx = {1, 0}, rows = {0, 1, 2};
-    const double alpha = 1;
-    const auto check = [&](auto vector_kernel, auto column_kernel, int divided) {
-        double y[] = {1, 1}, c[] = {1, 1};
-        vector_kernel(&two, &alpha, val.data(), indx.data(), &rows[0], &rows[1], y);
-        column_kernel(&one, &one, &two, nullptr, &alpha, val.data(), indx.data(), &rows[0], &rows[1], c, &one);
-        for (const double* x : {y, c}) {
-            EXPECT_EQ(x[divided], 0.5);
-            EXPECT_FALSE(std::isfinite(x[1 - divided]));
+    // One row is empty, the other one holds a single entry beside the diagonal. Nothing lies behind it.
+    const auto check = [](auto vector_kernel, auto column_kernel) {
+        const std::vector<double> val = {2};
+        const double alpha = 1;
+        for (const std::int64_t row : {0, 1}) {
+            const std::vector<std::int64_t> indx = {1 - row}, begin = {0, 0}, end = {row == 0, row == 1};
+            double y[] = {1, 1}, c[] = {1, 1};
+            vector_kernel(&two, &alpha, val.data(), indx.data(), begin.data(), end.data(), y);
+            column_kernel(&one, &one, &two, nullptr, &alpha, val.data(), indx.data(), begin.data(), end.data(), c,
+                          &one);
+            for (const double x : {y[0], y[1], c[0], c[1]}) EXPECT_FALSE(std::isfinite(x));
         }
     };
-    check(zyn_spblas_dcsr0ntlnc__svout_seq, zyn_spblas_dcsr0ntlnc__smout_par, 0);
-    check(zyn_spblas_dcsr0ntunc__svout_seq, zyn_spblas_dcsr0ntunc__smout_par, 0);
-    check(zyn_spblas_dcsr0ttlnc__svout_seq, zyn_spblas_dcsr0ttlnc__smout_par, 1);
-    check(zyn_spblas_dcsr0ttunc__svout_seq, zyn_spblas_dcsr0ttunc__smout_par, 0);
-    check(zyn_spblas_dcsr0nd_nc__svout_seq, zyn_spblas_dcsr0nd_nc__smout_par, 0);
+    check(zyn_spblas_dcsr0ntlnc__svout_seq, zyn_spblas_dcsr0ntlnc__smout_par);
+    check(zyn_spblas_dcsr0ntunc__svout_seq, zyn_spblas_dcsr0ntunc__smout_par);
+    check(zyn_spblas_dcsr0ttlnc__svout_seq, zyn_spblas_dcsr0ttlnc__smout_par);
+    check(zyn_spblas_dcsr0ttunc__svout_seq, zyn_spblas_dcsr0ttunc__smout_par);
+    check(zyn_spblas_dcsr0nd_nc__svout_seq, zyn_spblas_dcsr0nd_nc__smout_par);
 }
 
 TEST(CsrSolves, ColumnsDoNotDependOnEachOther)
