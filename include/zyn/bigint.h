@@ -136,11 +136,12 @@ int32_t zyn_gmp___gmpz_init_set_str(BigInteger* r, const char* text, int32_t bas
 uint64_t zyn_gmp___gmpq_out_str(FILE* stream, int32_t base, const BigRational* q); /* hexadecimal; returns 0 */
 
 /* The number as words of `size` bytes, whose highest `nails` bits stay out. order: 1 the highest word first, -1 the
-   lowest; endian: the same for the bytes of a word, 0 is 1. The sign is lost. */
+   lowest; endian: the same for the bytes of a word. This machine's own order is -1; 0 is the other one, 1. The sign is
+   lost. */
 void zyn_gmp___gmpz_import(BigInteger* r, uint64_t count, int32_t order, uint32_t size, int32_t endian, uint64_t nails,
                            const void* words);
 void* zyn_gmp___gmpz_export(void* words, uint64_t* count, int32_t order, uint32_t size, int32_t endian, uint64_t nails,
-                            const BigInteger* a); /* null: into a new block */
+                            const BigInteger* a); /* words null: into a new block; count may be null */
 
 /* Division: n = q d + r, |r| < |d|. The quotient is rounded toward 0 (tdiv), down (fdiv) or up (cdiv). The routines
    that return a word return |r|. */

@@ -4,7 +4,7 @@
        correlation   z[k] = Σ x[j] · y[j + s]    s from 1 - length of x to length of y - 1
 
    in each dimension, over all j that exist in both. Nothing is conjugated. A task describes the job once, and is then
-   executed on any data:
+   executed on any data, also by several threads at once:
 
        const double filter[] = {0.25, 0.5, 0.25}, signal[] = {0, 4, 0, 0, 8};
        const int32_t filter_length = 3, length = 5, result_length = 7;
@@ -17,7 +17,8 @@
 
    Shapes, strides, starts and decimations are arrays with a number for each dimension; elements of dimension 0 lie
    closest together. Null strides mean an array without gaps. With a negative stride the pointer still addresses the
-   lowest element, which is then the last one of its dimension. x and y may have strides of 0.
+   lowest element, which is then the last one of its dimension. x and y may have strides of 0, and z may take the place
+   of either.
 
    Every routine returns a status. An execution that fails leaves it in the task, which can then only be deleted. A task
    serves one thread at a time; copies of it serve several. */

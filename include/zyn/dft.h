@@ -18,7 +18,28 @@
        zyn_dft_free_allocated_buffers(transform);
        zyn_serv_zyn_free(transform);
 
-   Every routine that returns an int32_t returns a status. */
+   A new descriptor has strides for n0 · n1 · … elements without gaps on both sides, and distances of 0. But half
+   spectra have rows of another length, and a batch needs distances. Three images of 6 rows of 8 numbers:
+
+       const int64_t sizes[] = {8, 6};
+       double images[3][6][8] = {{{1}}};
+       zyn_z spectra[3][6][5];
+       zyn_dft_create_descriptor_md(&transform, ZYN_DFT_DOUBLE, ZYN_DFT_REAL, 2, sizes);
+       transform->conjugate_even_storage = ZYN_DFT_COMPLEX_COMPLEX;
+       transform->placement = ZYN_DFT_NOT_IN_PLACE;
+       transform[1].output_stride = 5;  // from row to row; the input_stride is 8
+       transform->number_of_transforms = 3;
+       transform->input_distance = 6 * 8;
+       transform->output_distance = 6 * 5;
+       zyn_dft_commit_descriptor_core(&transform, 0);
+       transform->compute_forward(transform, images, spectra, NULL, NULL);
+       zyn_dft_free_allocated_buffers(transform);
+       zyn_serv_zyn_free(transform);
+
+   The way back takes a descriptor of its own, with the strides and distances of the two sides exchanged.
+
+   Every routine that returns an int32_t returns a status. Any number of threads may compute with one committed
+   descriptor at once. */
 #ifndef ZYN_DFT_H
 #define ZYN_DFT_H
 
@@ -37,7 +58,7 @@ enum zyn_dft_status {
     ZYN_DFT_BAD_DESCRIPTOR = 5,
     ZYN_DFT_UNIMPLEMENTED = 6,
     ZYN_DFT_INTERNAL_ERROR = 7,
-    ZYN_DFT_NO_FREE_SLOT = 8, /* more callers at once than user_threads */
+    ZYN_DFT_NO_FREE_SLOT = 8, /* more callers at once than user_threads, if that is above 1 */
     ZYN_DFT_TOO_LONG = 9,
     ZYN_DFT_NO_BREAKDOWN = 100,      /* no fixed-length path for this transform */
     ZYN_DFT_BREAKDOWN_REFUSED = 101, /* one such path refused it */
@@ -60,7 +81,8 @@ enum zyn_dft_setting {
     ZYN_DFT_NOT_IN_PLACE = 44,
     ZYN_DFT_ORDERED = 48,
     ZYN_DFT_BACKWARD_SCRAMBLED = 49, /* the spectrum in any order that the backward transform takes back */
-    /* Half the spectrum of n real numbers; R and I are the parts of X, m = n/2: */
+    /* Half the spectrum of n real numbers; R and I are the parts of X, m = n/2. Of two dimensions the rows are packed,
+       and then, downwards, the columns of R0 and Rm, which are spectra of real numbers: packed_ccs lengthens both. */
     ZYN_DFT_PACKED_CCS = 54,        /* R0, 0, R1, I1, …, Rm, 0: 2(m+1) numbers */
     ZYN_DFT_PACKED_NYQ_LAST = 55,   /* R0, R1, I1, …, Rm: n numbers */
     ZYN_DFT_PACKED_NYQ_SECOND = 56, /* R0, Rm, R1, I1, …: n numbers */
@@ -109,10 +131,12 @@ typedef struct zyn_dft_breakdown {
 
 /* One dimension. A descriptor is an array of these, dimension 0 first, whose elements lie closest together.
 
-   Callers set, in the first record: number_of_transforms, the storages, placement, packed_format, ordering, offsets,
-   distances, scales, user_threads, threads; in each record: the strides. Offsets, strides and distances count numbers
-   of their own side, in complex or in real ones. Input is what a transform reads: for a backward one of real data the
-   half spectrum. In place, complex data and packed spectra have input strides and distances only. */
+   Callers set, before a commit, in the first record: number_of_transforms, the storages, placement, packed_format,
+   ordering, offsets, distances, the scales of the precision, user_threads, threads; in each record: the strides.
+   Offsets, strides and distances count numbers of their own side, in complex or in real ones. Input is what a transform
+   reads: for a backward one of real data the half spectrum. In place, complex data and packed spectra have input
+   strides and distances only, and a row of n real numbers has room for its half spectrum: 2(n/2 + 1) numbers, unless
+   that is packed into n. */
 struct zyn_dft_record {
     zyn_dft_compute* compute_forward; /* null until committed */
     zyn_dft_compute* compute_backward;
@@ -144,7 +168,7 @@ struct zyn_dft_record {
     int64_t length;
     int64_t ce_length;      /* of half a spectrum: length/2 + 1 in dimension 0 */
     void* owned_buffers[4]; /* the caller's blocks of zyn_serv_zyn_malloc, freed with the descriptor */
-    uint64_t reserved_a;
+    void* workspace_owner;  /* the thread that has committed the descriptor */
     float forward_scale_s;
     double forward_scale_d;
     float backward_scale_s;
@@ -152,7 +176,7 @@ struct zyn_dft_record {
     int64_t log2_length; /* rounded down */
     int64_t input_offset;
     int64_t output_offset;
-    int64_t input_distance; /* from one transform to the next */
+    int64_t input_distance; /* from one transform to the next; 0 until set */
     int64_t output_distance;
     uint32_t plan_backed;      /* 0: a kernel of fixed length serves this dimension */
     int64_t length_product;    /* of the dimensions up to this one; in record 0, of all */
@@ -199,7 +223,7 @@ struct zyn_dft_record {
     uint64_t max_work_size;       /* the largest of them: one share of the workspace */
     void* workspace;              /* a share for each thread */
     void* table_buffer;           /* of the dimension's kernel of fixed length */
-    int32_t user_threads;         /* how many threads may call compute at once */
+    int32_t user_threads;         /* 1: any number may call compute at once; above: so many, each with its share */
     int32_t threads;              /* how many a compute call may use; a commit may lower it */
     uint32_t forward_2d_threaded; /* a real transform of two dimensions goes to several threads */
     uint32_t backward_2d_threaded;
@@ -211,7 +235,7 @@ struct zyn_dft_record {
 
 #define ZYN_DFT_MAGIC 0x544644 /* "DFT" */
 
-/* lengths: dimension 0 first. A new descriptor is in place, unscaled, contiguous, and transforms once. */
+/* lengths: dimension 0 first. A new descriptor is in place, unscaled, and transforms once. */
 int32_t zyn_dft_create_descriptor_md(zyn_dft_record** descriptor, uint32_t precision, int32_t domain, int64_t rank,
                                      const int64_t* lengths);
 int32_t zyn_dft_determine_nioargs(const zyn_dft_record* descriptor); /* how many arrays compute takes */

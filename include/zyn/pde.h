@@ -3,21 +3,25 @@
        -Δu + q·u = f
 
    on a rectangle, a box, or the sphere. On each side of a rectangle or box the value of u or its slope is given. This
-   is u = 0 on the sides of the unit square and f = 1 within, on 65 x 65 nodes:
+   is a square plate that is heated evenly, while its sides are kept at 0: du/dt = Δu + 1, on 65 x 65 nodes and in steps
+   of 0.1. Each step is a new f, with a new commit:
 
-       const double low = 0, high = 1, q = 0, edge[65] = {0};
+       const double low = 0, high = 1, q = 1 / 0.1, edge[65] = {0};
        const int64_t n = 64;
-       double grid[65 * 65], dpar[5 * 64 / 2 + 12];
+       double grid[65 * 65] = {0}, dpar[5 * 64 / 2 + 12];   // u, x fastest
        int64_t ipar[ZYN_PDEPL_INTEGERS], status;
        struct zyn_dft_record* transform;
-       for (int i = 0; i < 65 * 65; ++i) grid[i] = 1;   // f, x fastest
        zyn_pdepl_d_init_helmholtz_2d(&low, &high, &low, &high, &n, &n, "DDDD", &q, ipar, dpar, &status);
-       zyn_pdepl_d_commit_helmholtz_2d(grid, edge, edge, edge, edge, &transform, ipar, dpar, &status);
-       zyn_pdepl_d_helmholtz_2d(grid, edge, edge, edge, edge, &transform, ipar, dpar, &status);
+       for (int step = 0; step < 20; ++step) {
+           for (int i = 0; i < 65 * 65; ++i) grid[i] = q * grid[i] + 1;   // f
+           if (step > 0) ipar[ZYN_PDEPL_STATUS] = 9;   // or the commit would take the steps in dpar for lengths
+           zyn_pdepl_d_commit_helmholtz_2d(grid, edge, edge, edge, edge, &transform, ipar, dpar, &status);
+           zyn_pdepl_d_helmholtz_2d(grid, edge, edge, edge, edge, &transform, ipar, dpar, &status);
+       }
        zyn_pdepl_free_helmholtz_2d(&transform, ipar, &status);
 
-   and then grid holds u, 0.0737 in the middle. Every routine leaves a status, also in ipar: 0, a positive warning, or a
-   negative error. */
+   and then u is 0.0737 in the middle. Every routine leaves a status, also in ipar: 0, a positive warning, or a negative
+   error. */
 #ifndef ZYN_PDE_H
 #define ZYN_PDE_H
 
@@ -29,7 +33,8 @@ extern "C" {
 
 struct zyn_dft_record;
 
-/* Switches for messages: 0 none, positive standard output, negative a log file in the working directory. */
+/* Switches for messages: 0 none, positive standard output, negative a log file in the working directory. Where u is
+   known only up to a constant, a solver leaves ZYN_PDE_WARNING, but 0 with warnings off, and always 0 in a box. */
 
 enum zyn_pde_status {
     ZYN_PDE_SUCCESS = 0,
@@ -78,7 +83,7 @@ enum zyn_pdett_integer {
     ZYN_PDETT_STATUS = 6, /* commit, forward and backward run only when it is 0 */
     ZYN_PDETT_BUILD = 7,  /* 0: commit leaves table and handle as they are */
     ZYN_PDETT_PRINTER = 8,
-    ZYN_PDETT_USER_THREADS = 9, /* how many threads may transform at once */
+    ZYN_PDETT_USER_THREADS = 9, /* 1: any number may transform at once, each with a copy of ipar; above: so many */
     ZYN_PDETT_UNSCALED = 10     /* not 0: no scaling, no test of end values; kind 3 takes f[0] … f[n-1] */
 };
 
@@ -129,7 +134,7 @@ enum zyn_pdepl_integer {
 /* Fields of a solver's dpar. It has 5n/2 + 12 numbers for each axis but the last, and on the sphere another n_lat. */
 enum zyn_pdepl_real {
     ZYN_PDEPL_STEPS = 0, /* lengths before a commit; sphere: the third is where the latitude starts */
-    ZYN_PDEPL_Q = 3,     /* sphere: a commit that scales f scales q too, so store it anew before the next one */
+    ZYN_PDEPL_Q = 3,     /* sphere: a commit multiplies it by a step squared, so store it anew before the next */
     /* With slopes alone, and on the whole sphere, q = 0 leaves a constant in u free. The mean of u is then 0, or, where
        the tolerance is below 0, the solver fails. */
     ZYN_PDEPL_TOLERANCE = 4,

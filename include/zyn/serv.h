@@ -6,7 +6,8 @@
        zyn_serv_deallocate(work);
        zyn_serv_zyn_free(table);
 
-   A work buffer serves one call, and the next one gets it quickly. What lives longer is an aligned block. */
+   A work buffer serves one call, and the next one gets it quickly. What lives longer is an aligned block. Each goes
+   back to its own routine. */
 #ifndef ZYN_SERV_H
 #define ZYN_SERV_H
 

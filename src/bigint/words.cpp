@@ -54,7 +54,7 @@ ZYN_EXPORT void* zyn_gmp___gmpz_export(void* words, std::uint64_t* count, std::i
     const Number a(*x);
     Layout layout{0, order, size, endian, static_cast<Index>(nails)};
     layout.count = (a.bits() + layout.bits() - 1) / layout.bits();
-    *count = layout.count;
+    if (count) *count = layout.count;
     if (layout.count == 0) return words;
     if (!words) words = allocate(layout.count * layout.size);
 

@@ -97,13 +97,13 @@ void copy(const View<const A>& from, const View<B>& to, int dims = max_rank)
 #define ZYN_CONV_PRECISIONS(X) \
     X(float, float) X(double, float) X(double, double) X(zyn_c, zyn_c) X(zyn_z, zyn_c) X(zyn_z, zyn_z)
 
-/// As plain sums.
+/// As plain sums. Returns a status.
 template <class Work, class In>
-void correlate_directly(const Correlation<In>& c);
+std::int32_t correlate_directly(const Correlation<In>& c);
 
 /// By Fourier transforms, or as plain sums where those are faster. Returns a status; z is written at the very end.
-/// `transform` is the one of the last call, or null.
+/// `shared` is null at first, and keeps a transform for all calls with these lengths, also those at the same time.
 template <class Work, class In>
-std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& transform);
+std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& shared);
 
 }  // namespace zyn::conv

@@ -317,28 +317,47 @@ void write_sums(const Correlation<In, Out>& c)
     write_groups<Work>(part(c, inner.end, n));
 }
 
+/// Whether results could fall on elements that are still to be read.
+template <class T>
+bool share_memory(const View<T>& z, const View<const T>& x)
+{
+    const auto range = [](const auto& v) {
+        const T *low = v.first, *high = v.first;
+        for (int d = 0; d < max_rank; ++d) (v.step[d] < 0 ? low : high) += (v.length[d] - 1) * v.step[d];
+        return std::pair(low, high);
+    };
+    const auto [z_low, z_high] = range(z);
+    const auto [x_low, x_high] = range(x);
+    return z_low <= x_high && x_low <= z_high;
+}
+
 }  // namespace
 
 template <class Work, class In>
-void correlate_directly(const Correlation<In>& c)
+std::int32_t correlate_directly(const Correlation<In>& c)
 {
-    // Elements that lie apart, or wait to be widened, are copied when each is used often. The sums stay the same.
+    // Elements that lie apart, or wait to be widened, are copied when each is used often, and all of them when results
+    // may take their places. The sums stay the same.
     const View<const In>& longer = c.x.length[0] > c.y.length[0] ? c.x : c.y;
     const Index x = elements(c.x.length), y = elements(c.y.length);
-    if ((!std::is_same_v<In, Work> || longer.step[0] != 1) &&
-        1.0 * elements(c.z.length) * std::min(x, y) > 2.0 * (x + y))
+    const bool endangered = share_memory(c.z, c.x) || share_memory(c.z, c.y);
+    if (endangered || ((!std::is_same_v<In, Work> || longer.step[0] != 1) &&
+                       1.0 * elements(c.z.length) * std::min(x, y) > 2.0 * (x + y)))
         if (const WorkBuffer buffer((x + y) * sizeof(Work)); buffer) {
             const View<Work> packed_x = dense(static_cast<Work*>(buffer.get()), c.x.length);
             const View<Work> packed_y = dense(packed_x.first + x, c.y.length);
             copy(c.x, packed_x);
             copy(c.y, packed_y);
-            return write_sums<Work>(
+            write_sums<Work>(
                 Correlation<Work, In>{c.dims, packed_x.read_only(), packed_y.read_only(), c.z, c.start, c.decimation});
+            return ZYN_CONV_SUCCESS;
         }
+    if (endangered) return ZYN_CONV_NO_MEMORY;
     write_sums<Work>(c);
+    return ZYN_CONV_SUCCESS;
 }
 
-#define DEFINE(Work, In) template void correlate_directly<Work>(const Correlation<In>&);
+#define DEFINE(Work, In) template std::int32_t correlate_directly<Work>(const Correlation<In>&);
 ZYN_CONV_PRECISIONS(DEFINE)
 
 }  // namespace zyn::conv

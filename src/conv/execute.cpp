@@ -79,9 +79,7 @@ std::int32_t run(zyn_conv_task& t, const Request& r)
         c.x = c.x.backwards();
         for (int d = 0; d < max_rank; ++d) c.start[d] -= c.x.length[d] - 1;
     }
-    if (t.mode != ZYN_CONV_DIRECT) return correlate_by_transforms<Work>(c, t.transform);
-    correlate_directly<Work>(c);
-    return ZYN_CONV_SUCCESS;
+    return t.mode == ZYN_CONV_DIRECT ? correlate_directly<Work>(c) : correlate_by_transforms<Work>(c, t.transform);
 }
 
 std::int32_t execute(zyn_conv_task& t, const void* x, const std::int32_t* xstride, const void* y,
@@ -118,7 +116,9 @@ ZYN_EXPORT int32_t zyn_conv_Exec(zyn_conv_task* task, const void* x, const int32
 {
     if (!task) return ZYN_CONV_NULL_POINTER;
     if (task->status != 0) return task->status;
-    return task->status = zyn::conv::execute(*task, x, xstride, y, ystride, z, zstride);
+    const std::int32_t status = zyn::conv::execute(*task, x, xstride, y, ystride, z, zstride);
+    if (status != 0) task->status = status;  // other threads may execute the task as well
+    return status;
 }
 
 ZYN_EXPORT int32_t zyn_conv_ExecX(zyn_conv_task* task, const void* y, const int32_t* ystride, void* z,

@@ -68,6 +68,7 @@ ZYN_EXPORT int32_t zyn_conv_EditTask(zyn_conv_task* task, int32_t parameter, con
             break;
         case ZYN_CONV_ARITHMETIC:
             task->internal_precision = *value;
+            zyn::dft::free_descriptor(task->transform);
             break;
         default:
             return ZYN_CONV_FIXED_PARAMETER;

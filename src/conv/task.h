@@ -49,6 +49,6 @@ struct zyn_conv_task {
     std::int32_t (*inner_destroy)(zyn_conv_task* task, void* inner) = nullptr;
     std::int32_t (*inner_copy)(zyn_conv_task* copy, void** copied, void* inner) = nullptr;
 
-    // Of the last execution, or null: making one takes as long as two transforms.
+    // Of all executions, or null before the first: making one takes as long as two transforms.
     zyn_dft_record* transform = nullptr;
 };

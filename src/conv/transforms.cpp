@@ -5,6 +5,7 @@
 //
 // A long line is convolved in blocks of one length, from its end, where the blocks before don't need it any more: so
 // the result takes the line's place.
+#include <atomic>
 #include <bit>
 #include <cmath>
 
@@ -44,22 +45,21 @@ Blocks best_blocks(Index whole, Index filter)
     return best;
 }
 
-/// Leaves the transform as it is when it serves.
+/// The one that all of a task's executions use; the first one makes it. Null without memory.
 template <class Work>
-int make_transform(zyn_dft_record*& transform, Index n)
+zyn_dft_record* shared_transform(zyn_dft_record*& place, Index n)
 {
-    const std::uint32_t precision = sizeof(Real<Work>) == 8 ? ZYN_DFT_DOUBLE : ZYN_DFT_SINGLE;
-    const std::uint32_t domain = Complex<Work> ? ZYN_DFT_COMPLEX : ZYN_DFT_REAL;
-    if (transform && transform->length == n && transform->precision == precision && transform->domain == domain)
-        return 0;
-    dft::free_descriptor(transform);
+    const std::atomic_ref shared(place);
+    if (zyn_dft_record* ready = shared) return ready;
     dft::Descriptor made;
-    if (int status = create_descriptor(made, precision, domain, 1, &n)) return status;
+    if (create_descriptor(made, sizeof(Real<Work>) == 8 ? ZYN_DFT_DOUBLE : ZYN_DFT_SINGLE,
+                          Complex<Work> ? ZYN_DFT_COMPLEX : ZYN_DFT_REAL, 1, &n))
+        return nullptr;
     set_value(made, dft::Parameter::packed_format, ZYN_DFT_PACKED_NYQ_SECOND);
     set_scale(made, dft::Parameter::backward_scale, 1.0 / n);
-    if (int status = commit(made)) return status;
-    transform = made.release();
-    return 0;
+    if (commit(made)) return nullptr;
+    zyn_dft_record* earlier = nullptr;
+    return shared.compare_exchange_strong(earlier, made) ? made.release() : earlier;
 }
 
 /// a := a b for spectra; that of real numbers begins with the two that are real.
@@ -96,20 +96,6 @@ int convolve(Work* line, Index whole, Work* filter, Index filter_length, Work* b
     return 0;
 }
 
-/// Whether results could fall on elements that are still to be read.
-template <class T>
-bool share_memory(const View<T>& z, const View<const T>& x)
-{
-    const auto range = [](const auto& v) {
-        const T *low = v.first, *high = v.first;
-        for (int d = 0; d < max_rank; ++d) (v.step[d] < 0 ? low : high) += (v.length[d] - 1) * v.step[d];
-        return std::pair(low, high);
-    };
-    const auto [z_low, z_high] = range(z);
-    const auto [x_low, x_high] = range(x);
-    return z_low <= x_high && x_low <= z_high;
-}
-
 /// In any order, so that a line's shorter operand may come first.
 template <class Work, class In>
 std::int32_t sum_up(Correlation<In> c)
@@ -119,23 +105,13 @@ std::int32_t sum_up(Correlation<In> c)
         c.z.reverse(0);
         c.start[0] = -(c.start[0] + (c.z.length[0] - 1) * c.decimation[0]);
     }
-    if (!share_memory(c.z, c.x) && !share_memory(c.z, c.y)) {
-        correlate_directly<Work>(c);
-        return ZYN_CONV_SUCCESS;
-    }
-    const View<In> z = c.z;
-    const WorkBuffer results(elements(z.length) * sizeof(In));
-    if (!results) return ZYN_CONV_NO_MEMORY;
-    c.z = dense(static_cast<In*>(results.get()), z.length);
-    correlate_directly<Work>(c);
-    copy(c.z.read_only(), z);
-    return ZYN_CONV_SUCCESS;
+    return correlate_directly<Work>(c);
 }
 
 }  // namespace
 
 template <class Work, class In>
-std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& transform)
+std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& shared)
 {
     Lengths whole;
     for (int d = 0; d < max_rank; ++d) whole[d] = c.x.length[d] + c.y.length[d] - 1;
@@ -155,7 +131,8 @@ std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& 
     // Complex sums take four times the work of real ones, transforms twice. Sums with a decimation fill no registers.
     const double products = 1.0 * elements(c.z.length) * std::min(elements(filter.length), elements(signal.length));
     if (products * Parts<Work>::count * (c.decimation[0] == 1 ? 1 : 4) <= blocks.cost) return sum_up<Work>(c);
-    if (make_transform<Work>(transform, blocks.length)) return ZYN_CONV_TRANSFORM_FAILED;
+    zyn_dft_record* const transform = shared_transform<Work>(shared, blocks.length);
+    if (!transform) return ZYN_CONV_TRANSFORM_FAILED;
 
     const WorkBuffer buffer((length + 2 * blocks.length) * sizeof(Work));
     if (!buffer) return ZYN_CONV_NO_MEMORY;

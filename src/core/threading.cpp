@@ -29,8 +29,9 @@ int share_out(const Record* d, Index total, const Share& share)
     const Index part = std::max(each / 4, std::min(each, least));
     std::atomic<Index> next = 0;
     std::atomic<int> result = 0;
+    char* const shares = static_cast<char*>(workspace(d));
     Workers::of_this_process().run(threads, [&](int i) {
-        void* work = d->workspace ? static_cast<char*>(d->workspace) + i * d->max_work_size : nullptr;
+        void* work = shares ? shares + i * d->max_work_size : nullptr;
         for (Index first; !result && (first = next.fetch_add(part)) < total;) {
             int none = 0;
             result.compare_exchange_strong(none, share(first, std::min(part, total - first), work));
@@ -192,7 +193,7 @@ int share_plane_backward(const Record* d, bool in_place, T* in, T* out)
                                                                                      &status, work);
         return status;
     });
-    if (status || (status = transform_ends_back(d, from, to, d->workspace))) return status;
+    if (status || (status = transform_ends_back(d, from, to, workspace(d)))) return status;
     return share_lines(d, kind == Kind::real ? S::real_rows_back : S::packed_rows_back,
                        real_kernel<T>(d, Direction::backward, nullptr).run, s, out, *s.out1, d->next->length);
 }
@@ -212,7 +213,7 @@ int share_packed_forward(const Record* d, bool in_place, T* in, T* out)
         S::packed_rows(to, s.out0, s.out1, &count, real_kernel<T>(d, Direction::forward, work).run, d, &status, work);
         return status;
     });
-    if (status || rows == 1 || (status = transform_ends(d, data, d->workspace))) return status;
+    if (status || rows == 1 || (status = transform_ends(d, data, workspace(d)))) return status;
     return share_lines(d, S::packed_columns, complex_kernel<T>(d->next, Direction::forward, nullptr).run, s,
                        out + data.others, data.step, (n - 1) / 2);
 }
@@ -224,7 +225,7 @@ int compute(const Record* d, T* in, T* out)
     const Index count = d->number_of_transforms;
     const bool apart = in_place && kind == Kind::real && !overlay(d, direction, in, out, count);
     if (apart || (count == 1 && d->rank == 1) || count < 1)
-        return transform<T, kind>(d, in_place, direction, in, out, count, d->workspace);
+        return transform<T, kind>(d, in_place, direction, in, out, count, workspace(d));
     if (count > 1) {
         const Index in_distance = input_parts(kind, direction) * d->input_distance;
         const Index out_distance = in_place ? in_distance : output_parts(kind, direction) * d->output_distance;

@@ -177,6 +177,7 @@ TEST(Conversion, Words)
     std::uint64_t count = 9;
     EXPECT_EQ(zyn_gmp___gmpz_export(nullptr, &count, 1, 4, 0, 0, &zero), nullptr);
     EXPECT_EQ(count, 0);
+    EXPECT_EQ(zyn_gmp___gmpz_export(nullptr, nullptr, 1, 4, 0, 0, &zero), nullptr);
 }
 
 }  // namespace

@@ -196,15 +196,16 @@ TEST(Convolution, ArithmeticInThePrecisionAskedFor)
         }
 }
 
-TEST(Convolution, ResultsMayTakeTheSignalsPlaceUnlessDirect)
+TEST(Convolution, ResultsMayTakeTheSignalsPlace)
 {
-    for (const int32_t length : {3, 200}) {  // as sums, by transforms
-        const std::vector<double> filter(length, 1.0);
-        std::vector<double> signal(1000, 1.0);
-        const Task task = real_task(ZYN_CONV_CONVOLUTION, ZYN_CONV_AUTOMATIC, {length}, {1000}, {1000});
-        zyn_conv_Exec(task.get(), filter.data(), nullptr, signal.data(), nullptr, signal.data(), nullptr);
-        for (int i = 0; i < 1000; ++i) ASSERT_NEAR(signal[i], std::min(i + 1, length), 1e-9);
-    }
+    for (const int32_t mode : {ZYN_CONV_AUTOMATIC, ZYN_CONV_DIRECT})
+        for (const int32_t length : {3, 200}) {  // automatic: as sums, by transforms
+            const std::vector<double> filter(length, 1.0);
+            std::vector<double> signal(1000, 1.0);
+            const Task task = real_task(ZYN_CONV_CONVOLUTION, mode, {length}, {1000}, {1000});
+            zyn_conv_Exec(task.get(), filter.data(), nullptr, signal.data(), nullptr, signal.data(), nullptr);
+            for (int i = 0; i < 1000; ++i) ASSERT_NEAR(signal[i], std::min(i + 1, length), 1e-9);
+        }
 }
 
 TEST(Execution, FirstFaultInItsOrder)

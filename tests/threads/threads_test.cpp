@@ -100,9 +100,11 @@ Numbers transformed(zyn_dft_record* d)
     x.push_back(d->compute_forward(d, x.data(), nullptr, nullptr, nullptr));
     return x;
 }
+template <int32_t user_threads, int32_t threads>
 Numbers shared_transform()
 {
-    static zyn_dft_record* const shared = committed_transform({1009}, thread_count, 1);
+    static zyn_dft_record* const shared =
+        committed_transform(threads == 1 ? Integers{20011} : Integers{1009, 9}, user_threads, threads);
     return transformed(shared);
 }
 Numbers own_transform()
@@ -131,14 +133,29 @@ Numbers poisson()
     return u;
 }
 
-Numbers convolution()
+zyn_conv_task* convolution_task()
 {
-    const int32_t x_length = 500, y_length = 3000, z_length = x_length + y_length - 1;
-    Numbers z(z_length);
+    const int32_t x_length = 500, y_length = 9000, z_length = x_length + y_length - 1;
     zyn_conv_task* task;
     zyn_conv_NewTask(&task, ZYN_CONV_CONVOLUTION, 0, ZYN_CONV_AUTOMATIC, ZYN_CONV_REAL, ZYN_CONV_DOUBLE, 1, &x_length,
                      &y_length, &z_length);
+    return task;
+}
+Numbers convolved(zyn_conv_task* task)
+{
+    Numbers z(500 + 9000 - 1);
     zyn_conv_Exec(task, a.data(), nullptr, b.data(), nullptr, z.data(), nullptr);
+    return z;
+}
+Numbers shared_convolution()
+{
+    static zyn_conv_task* const shared = convolution_task();
+    return convolved(shared);
+}
+Numbers own_convolution()
+{
+    zyn_conv_task* task = convolution_task();
+    const Numbers z = convolved(task);
     zyn_conv_DeleteTask(&task);
     return z;
 }
@@ -241,10 +258,13 @@ const Domain domains[] = {
          });
      }},
     {"product of sparse matrices", sparse_square},
-    {"shared Fourier transform", shared_transform},
+    {"shared Fourier transform", shared_transform<1, 1>},
+    {"shared Fourier transform with a workspace for each thread", shared_transform<thread_count, 1>},
+    {"shared Fourier transform on several threads", shared_transform<1, 3>},
     {"own Fourier transform on several threads", own_transform},
     {"Poisson's equation", poisson},
-    {"convolution", convolution},
+    {"shared convolution", shared_convolution},
+    {"own convolution", own_convolution},
     {"big integers", digits},
     {"transposition in place",
      [] {

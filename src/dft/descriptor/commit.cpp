@@ -147,6 +147,7 @@ int allocate_workspace(Record* d)
     d->max_work_size = (d->max_work_size + 255) / 256 * 256;
     const int64_t shares = std::max(d->user_threads > 1 ? d->user_threads : d->threads, 1);
     d->workspace = zyn_serv_zyn_malloc(shares * d->max_work_size, 256);
+    d->workspace_owner = __builtin_thread_pointer();
     return d->workspace ? ZYN_DFT_SUCCESS : ZYN_DFT_NO_MEMORY;
 }
 

@@ -12,7 +12,7 @@
 namespace zyn::dft {
 namespace {
 
-/// One thread's share of the workspace, where several threads may compute at once.
+/// One thread's share of the workspace, where the descriptor has been committed for several.
 class WorkspaceShare {
 public:
     explicit WorkspaceShare(zyn_dft_record* d) : d(d)
@@ -62,7 +62,7 @@ private:
 template <class T>
 int run_parallel_kernel(zyn_dft_kernel* kernel, zyn_dft_record* d, void* in, void* out)
 {
-    if (d->via2d_data) return kernel(in, out, d, d->workspace);
+    if (d->via2d_data) return kernel(in, out, d, workspace(d));
     if (sizeof(T) == 4) return ZYN_DFT_INTERNAL_ERROR;
     const std::size_t bytes = d->length * 2 * sizeof(T);
     const Aligned from(in, bytes), other(out, out == in ? 0 : bytes);
@@ -106,7 +106,7 @@ int run_threaded(zyn_dft_record* d, void* in, void* out)
     constexpr bool one_array = in_place && kind != Kind::real;
     using Call = std::conditional_t<one_array, OneArrayCall, TwoArrayCall>;
     static Call* const run = find_threaded<Call>(threaded_name<T, kind, direction, in_place>().c_str());
-    if (!run) return drive<T, kind, direction, in_place>(d, in, out, d->workspace);
+    if (!run) return drive<T, kind, direction, in_place>(d, in, out, workspace(d));
     if constexpr (one_array)
         return run(&d, in);
     else
@@ -122,13 +122,13 @@ int run_pass(zyn_dft_record* d, void* in, void* out)
     if constexpr (kind != Kind::complex)
         return (d->*Fields<T>::real_pass[way])(in, out, &d->input_stride, &next->input_stride,
                                                in_place ? &d->input_stride : &d->output_stride,
-                                               in_place ? &next->input_stride : &next->output_stride, d, d->workspace);
+                                               in_place ? &next->input_stride : &next->output_stride, d, workspace(d));
     else if constexpr (in_place)
         return (d->*Fields<T>::complex_pass)(in, &d->input_stride, &next->input_stride,
                                              kernel_of<T, kind, direction>(d), kernel_of<T, kind, direction>(next), d,
-                                             d->workspace);
+                                             workspace(d));
     else
-        return drive<T, kind, direction, in_place>(d, in, out, d->workspace);
+        return drive<T, kind, direction, in_place>(d, in, out, workspace(d));
 }
 
 /// Everything but one contiguous transform for one caller.
@@ -145,7 +145,7 @@ template <class T, Kind kind, Direction direction, bool in_place>
     }
     const uint32_t threaded = direction == Direction::forward ? d->forward_2d_threaded : d->backward_2d_threaded;
     const bool plane_here = kind != Kind::complex && d->rank == 2 && d->number_of_transforms == 1 && !threaded;
-    if (d->threads <= 1 || split || plane_here) return drive<T, kind, direction, in_place>(d, in, out, d->workspace);
+    if (d->threads <= 1 || split || plane_here) return drive<T, kind, direction, in_place>(d, in, out, workspace(d));
     if (kind == Kind::complex && d->rank == 1 && d->number_of_transforms == 1)
         if (zyn_dft_kernel* kernel = d->*Fields<T>::parallel_kernel[way])
             return run_parallel_kernel<T>(kernel, d, in, out);
@@ -159,7 +159,7 @@ int32_t compute(zyn_dft_record* d, void* in, void* out, void*, void*)
     T* to = from;
     if (!in_place || kind == Kind::real)
         to = static_cast<T*>(in_place ? in : out) + output_parts(kind, direction) * d->output_offset;
-    if (d->flags & ZYN_DFT_DIRECT_KERNEL) return kernel_of<T, kind, direction>(d)(from, to, d, d->workspace);
+    if (d->flags & ZYN_DFT_DIRECT_KERNEL) return kernel_of<T, kind, direction>(d)(from, to, d, workspace(d));
     return run<T, kind, direction, in_place>(d, from, to, false);
 }
 
@@ -173,7 +173,7 @@ int32_t compute_split(zyn_dft_record* d, void* re, void* im, void* out_re, void*
         to[0] = static_cast<T*>(out_re) + d->output_offset;
         to[1] = static_cast<T*>(out_im) + d->output_offset;
     }
-    if (d->flags & ZYN_DFT_DIRECT_KERNEL) return kernel_of<T, Kind::complex, direction>(d)(from, to, d, d->workspace);
+    if (d->flags & ZYN_DFT_DIRECT_KERNEL) return kernel_of<T, Kind::complex, direction>(d)(from, to, d, workspace(d));
     return run<T, Kind::complex, direction, in_place>(d, from, to, true);
 }
 
