@@ -33,7 +33,7 @@ ZYN_SWAP(s, xsswap)
 ZYN_SWAP(d, xdswap)
 ZYN_SWAP(c, xcswap)
 ZYN_SWAP(z, xzswap)
-/* the same, as the core module offers it */
+/* the same under another name */
 ZYN_SWAP(s, sswap)
 ZYN_SWAP(d, dswap)
 
@@ -55,7 +55,7 @@ ZYN_AXPY(s, xsaxpy)
 ZYN_AXPY(d, xdaxpy)
 ZYN_AXPY(c, xcaxpy)
 ZYN_AXPY(z, xzaxpy)
-/* the same, as the core module offers it */
+/* the same under another name */
 ZYN_AXPY(s, saxpy)
 ZYN_AXPY(d, daxpy)
 ZYN_AXPY(c, caxpy)
@@ -70,7 +70,7 @@ ZYN_DOT(d, d, xddot)
 ZYN_DOT(s, d, dsdot)
 float zyn_blas_sdsdot(const int64_t* n, const float* sb, const float* x, const int64_t* incx, const float* y,
                       const int64_t* incy);
-/* the same, as the core module offers it */
+/* the same under another name */
 ZYN_DOT(s, s, sdot)
 ZYN_DOT(d, d, ddot)
 
@@ -82,7 +82,7 @@ ZYN_COMPLEX_DOT(c, cdotu)
 ZYN_COMPLEX_DOT(c, xcdotc)
 ZYN_COMPLEX_DOT(z, zdotu)
 ZYN_COMPLEX_DOT(z, zdotc)
-/* the same, as the core module offers it */
+/* the same under another name */
 ZYN_COMPLEX_DOT(c, cdotc)
 
 /* The sum of |x_i|; a complex element counts as |re| + |im|, here and in the two groups that follow */

@@ -33,7 +33,7 @@ ZYN_GEMV(s, xsgemv)
 ZYN_GEMV(d, xdgemv)
 ZYN_GEMV(c, xcgemv)
 ZYN_GEMV(z, xzgemv)
-/* the same, as the core module offers it */
+/* the same under another name */
 ZYN_GEMV(s, sgemv)
 ZYN_GEMV(d, dgemv)
 ZYN_GEMV(c, cgemv)
@@ -68,7 +68,7 @@ ZYN_SYR(s, s, xssyr)
 ZYN_SYR(d, d, xdsyr)
 ZYN_SYR(c, s, cher)
 ZYN_SYR(z, d, zher)
-/* the same, as the core module offers it */
+/* the same under another name */
 ZYN_SYR(s, s, ssyr)
 ZYN_SYR(d, d, dsyr)
 

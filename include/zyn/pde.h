@@ -82,7 +82,7 @@ enum zyn_pdett_integer {
     ZYN_PDETT_KIND = 5,
     ZYN_PDETT_STATUS = 6, /* commit, forward and backward run only when it is 0 */
     ZYN_PDETT_BUILD = 7,  /* 0: commit leaves table and handle as they are */
-    ZYN_PDETT_PRINTER = 8,
+    ZYN_PDETT_PRINTER = 8, /* has no effect */
     ZYN_PDETT_USER_THREADS = 9, /* 1: any number may transform at once, each with a copy of ipar; above: so many */
     ZYN_PDETT_UNSCALED = 10     /* not 0: no scaling, no test of end values; kind 3 takes f[0] … f[n-1] */
 };
@@ -125,7 +125,7 @@ enum zyn_pdepl_integer {
     ZYN_PDEPL_SIDES = 4,      /* up to 6: 0 value, 1 slope */
     ZYN_PDEPL_INTERVALS = 10, /* up to 3 */
     ZYN_PDEPL_POSITIONS = 13, /* 8: first and last places, from 1, of the tables in dpar */
-    ZYN_PDEPL_PRINTER = 21,
+    ZYN_PDEPL_PRINTER = 21,   /* has no effect */
     ZYN_PDEPL_THREADS = 22,
     ZYN_PDEPL_TRANSFORM_1 = 40, /* ipar of the transforms */
     ZYN_PDEPL_TRANSFORM_2 = 60
@@ -173,7 +173,7 @@ enum zyn_pdepl_real {
     void zyn_pdepl_##k##_sph_np(R* grid, struct zyn_dft_record** transform, ZYN_PDEPL_STATE(R));                       \
     void zyn_pdepl_##k##_sph_p(R* grid, struct zyn_dft_record** transform1, struct zyn_dft_record** transform2,        \
                                ZYN_PDEPL_STATE(R));                                                                    \
-    /* Print what a code means; c and f take their texts from two sets. */                                             \
+    /* Print what a code means, both the same. */                                                                      \
     void zyn_pdepl_##k##_pl_print_diagnostics_c(const int64_t* code, const int64_t* ipar, const R* dpar,               \
                                                 const char* unused);                                                   \
     void zyn_pdepl_##k##_pl_print_diagnostics_f(const int64_t* code, const int64_t* ipar, const R* dpar,               \

@@ -1,4 +1,4 @@
-/* Names of the core module's interface for which there is nothing to do here. They may be called with any arguments. */
+/* Names for which there is nothing to do. They may be called with any arguments. */
 #ifndef ZYN_PLACEHOLDERS_H
 #define ZYN_PLACEHOLDERS_H
 

@@ -3,3 +3,6 @@
 #pragma once
 
 #define ZYN_EXPORT extern "C" __attribute__((visibility("default")))
+
+// A second name for a routine of the same source file.
+#define ZYN_SECOND_NAME(name, routine) ZYN_EXPORT decltype(routine) name __attribute__((alias(#routine)));

@@ -244,7 +244,7 @@ struct Problem {
             const Transform<R> line = inner_transform(axis, handles[axis], ipar, dpar);
             const int result = axis == 0 ? transform_rows(lines, direction, s.x, line)
                                          : transform_columns(lines, direction, s.x, s.y, line, work);
-            if (result) return transform_status(result, ipar + ZYN_PDEPL_TRANSFORM_1, dpar);
+            if (result) return transform_status(result, ipar + ZYN_PDEPL_TRANSFORM_1);
         }
         return 0;
     }

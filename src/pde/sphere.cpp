@@ -117,7 +117,7 @@ struct Sphere {
             } else {
                 result = transform_rows(lines, direction, Ends{false, false}, sines);
             }
-            return transform_status(result, ipar + ZYN_PDEPL_TRANSFORM_1, dpar);
+            return transform_status(result, ipar + ZYN_PDEPL_TRANSFORM_1);
         };
         if (int64_t status = transform(Direction::forward)) return status;
         if (!pde::solve(lines, systems, work.get())) return ZYN_PDE_SINGULAR;

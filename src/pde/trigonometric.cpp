@@ -2,8 +2,8 @@
 #include "pde/trigonometric.h"
 
 #include <cmath>
-#include <cstdio>
 #include <numbers>
+#include <utility>
 
 #include "base/export.h"
 #include "pde/diagnostics.h"
@@ -32,17 +32,19 @@ void fill_table(int64_t kind, Index n, R* table)
     fill_sines(kind > 3 ? 2 * n : n, n / 2, 0.5, step);
 }
 
-/// What an end value is tested for, as a warning's code, or 0.
+/// Which end values of a line should be 0, for each kind.
 struct EndTests {
-    int first, last;
+    bool first, last;
 };
-constexpr EndTests end_tests[] = {{302, 303}, {0, 0}, {0, 307}, {309, 0}, {0, 0}, {0, 0}};
+constexpr EndTests end_tests[] = {{true, true}, {}, {false, true}, {true, false}, {}, {}};
 
-template <class R>
-int64_t fail(int64_t status, int64_t code, const int64_t* ipar, const R* dpar)
+/// 0, or the status of a failure.
+int64_t check_kind(const int64_t* ipar)
 {
-    report_transform(code, ipar, dpar);
-    return status;
+    const int64_t kind = ipar[ZYN_PDETT_KIND];
+    if (kind >= 0 && kind <= 5) return 0;
+    return report_transform(ZYN_PDE_BAD_PARAMETER, ipar,
+                            "the kind of transform must lie between 0 and 5, but is %li\n\n\n\n\n", kind);
 }
 
 int build_descriptor(zyn_dft_record** handle, uint32_t precision, Index n, int64_t user_threads)
@@ -60,16 +62,18 @@ int build_descriptor(zyn_dft_record** handle, uint32_t precision, Index n, int64
 template <class R>
 int64_t transform(Direction direction, R* f, zyn_dft_record** handle, int64_t* ipar, const R* dpar)
 {
-    if (ipar[ZYN_PDETT_STATUS]) return fail(ZYN_PDE_OUT_OF_TURN, 5, ipar, dpar);
+    if (const int64_t status = ipar[ZYN_PDETT_STATUS])
+        return report_transform(ZYN_PDE_OUT_OF_TURN, ipar, "the transform was called out of turn\nstatus: %li\n\n\n\n",
+                                status);
+    if (int64_t status = check_kind(ipar)) return status;
     const int64_t kind = ipar[ZYN_PDETT_KIND];
-    if (kind < 0 || kind > 5) return fail(ZYN_PDE_BAD_PARAMETER, 3, ipar, dpar);
     const Index n = ipar[ZYN_PDETT_N];
-    if (n < 1) return fail(ZYN_PDE_OUT_OF_TURN, 6, ipar, dpar);
+    if (n < 1) return report_transform(ZYN_PDE_OUT_OF_TURN, ipar, "the length n has changed\nn: %li\n\n\n", n);
     const bool plain = ipar[ZYN_PDETT_UNSCALED], forward = direction == Direction::forward;
     const R scale = plain ? 1 : forward ? R(1) / static_cast<R>(n) : R(0.5);
     R* const first = kind == ZYN_PDETT_STAGGERED_SINE && !plain ? f + 1 : f;
     if (const int result = committed_transform(handle, ipar, dpar)(direction, first, scale))
-        return transform_status(result, ipar, dpar);
+        return transform_status(result, ipar);
     // The end that a transform leaves alone is scaled too.
     if (!plain && ((kind == ZYN_PDETT_SINE && forward) || kind == ZYN_PDETT_STAGGERED_COSINE)) f[n] *= scale;
     if (!plain && kind == ZYN_PDETT_STAGGERED_SINE) f[0] *= scale;
@@ -96,27 +100,29 @@ namespace {
 template <class R>
 int64_t commit(const R* f, zyn_dft_record** handle, int64_t* ipar, R* dpar)
 {
-    if (ipar[ZYN_PDETT_STATUS]) return fail(ZYN_PDE_OUT_OF_TURN, 0, ipar, dpar);
+    if (const int64_t status = ipar[ZYN_PDETT_STATUS])
+        return report_transform(ZYN_PDE_OUT_OF_TURN, ipar, "commit was called out of turn, after status %li\n\n\n",
+                                status);
     if (ipar[ZYN_PDETT_BUILD]) clear(std::array{handle});
     const Index n = ipar[ZYN_PDETT_N];
+    if (n < 2)
+        return report_transform(ZYN_PDE_BAD_PARAMETER, ipar, "the length n must be at least 2, but is %li\n\n\n", n);
+    if (int64_t status = check_kind(ipar)) return status;
     const int64_t kind = ipar[ZYN_PDETT_KIND];
-    if (n < 2) return fail(ZYN_PDE_BAD_PARAMETER, 1, ipar, dpar);
-    if (kind < 0 || kind > 5) return fail(ZYN_PDE_BAD_PARAMETER, 3, ipar, dpar);
 
     int64_t boundary = 0, replaced = 0;
     const EndTests tests = end_tests[kind];
     R& tolerance = dpar[ZYN_PDETT_TOLERANCE];
     if ((tests.first || tests.last) && tolerance < 0) {
-        report_transform(300, ipar, dpar);
-        tolerance = default_tolerance<R>(n);
-        replaced = ZYN_PDE_REPLACED;
+        const R wrong = std::exchange(tolerance, default_tolerance<R>(n));
+        replaced = report_transform(ZYN_PDE_REPLACED, ipar,
+                                    "the tolerance is negative: %g\n\n\n\nit is replaced by %g\n\n", wrong, tolerance);
     }
-    const auto test_end = [&](int code, const R* value) {
-        if (!code || !(std::abs(*value) > tolerance)) return;
-        boundary = ZYN_PDE_WARNING;
-        char text[32];
-        std::snprintf(text, sizeof text, "%e", std::abs(static_cast<double>(*value)));
-        report_transform(code, ipar, dpar, text);
+    const auto test_end = [&](bool wanted, const R* value) {
+        if (wanted && std::abs(*value) > tolerance)
+            boundary = report_transform(ZYN_PDE_WARNING, ipar,
+                                        "a value at the end of the data is not 0: %e\nthe tolerance is %g\n\n\n",
+                                        std::abs(*value), tolerance);
     };
     if (!ipar[ZYN_PDETT_UNSCALED]) {
         test_end(tests.first, f);
@@ -125,14 +131,14 @@ int64_t commit(const R* f, zyn_dft_record** handle, int64_t* ipar, R* dpar)
 
     if (ipar[ZYN_PDETT_BUILD]) fill_table(kind, n, dpar + ZYN_PDETT_TABLE);
     if (ipar[ZYN_PDETT_USER_THREADS] < 0) {
-        report_transform(308, ipar, dpar);
-        ipar[ZYN_PDETT_USER_THREADS] = 1;
-        replaced = ZYN_PDE_REPLACED;
+        const int64_t wrong = std::exchange(ipar[ZYN_PDETT_USER_THREADS], 1);
+        replaced = report_transform(ZYN_PDE_REPLACED, ipar,
+                                    "the number of user threads is negative: %li\n\nit is replaced by 1\n\n", wrong);
     }
     if (ipar[ZYN_PDETT_BUILD])
         if (int status = build_descriptor(handle, sizeof(R) == 8 ? ZYN_DFT_DOUBLE : ZYN_DFT_SINGLE, n,
                                           ipar[ZYN_PDETT_USER_THREADS]))
-            return transform_status(status, ipar, dpar);
+            return transform_status(status, ipar);
     return boundary + replaced;
 }
 }  // namespace
@@ -143,27 +149,24 @@ int64_t commit_transform(const R* f, zyn_dft_record** handle, int64_t* ipar, R* 
     return ipar[ZYN_PDETT_STATUS] = commit(f, handle, ipar, dpar);
 }
 
-template <class R>
-int64_t transform_status(int result, const int64_t* ipar, const R* dpar)
+int64_t transform_status(int result, const int64_t* ipar)
 {
     if (!result) return 0;
-    if (result == ZYN_PDE_ZERO_DIVISOR) return fail(result, 4, ipar, dpar);
-    char text[512];  // the message asks for others, which take this one's place
-    std::snprintf(text, sizeof text, "%s", dft::status_text(result));
-    report_transform(1001, ipar, dpar, text);
-    return ZYN_PDE_TRANSFORM_FAILED;
+    if (result == ZYN_PDE_ZERO_DIVISOR)
+        return report_transform(result, ipar, "the table of sines holds a zero\n\n\n\n");
+    return report_transform(ZYN_PDE_TRANSFORM_FAILED, ipar, "the Fourier transform failed: %s\n\n",
+                            dft::status_text(result));
 }
 
 int64_t free_transform(zyn_dft_record** handle, int64_t* ipar)
 {
     const int status = handle ? dft::free_descriptor(*handle) : ZYN_DFT_BAD_ARGUMENT;
-    return ipar[ZYN_PDETT_STATUS] = transform_status<double>(status, ipar, nullptr);
+    return ipar[ZYN_PDETT_STATUS] = transform_status(status, ipar);
 }
 
-#define INSTANTIATE(R)                                                              \
-    template int64_t init_transform<R>(Index, int64_t, int64_t*, R*);               \
-    template int64_t commit_transform<R>(const R*, zyn_dft_record**, int64_t*, R*); \
-    template int64_t transform_status<R>(int, const int64_t*, const R*);
+#define INSTANTIATE(R)                                                \
+    template int64_t init_transform<R>(Index, int64_t, int64_t*, R*); \
+    template int64_t commit_transform<R>(const R*, zyn_dft_record**, int64_t*, R*);
 INSTANTIATE(double)
 INSTANTIATE(float)
 

@@ -36,7 +36,6 @@ Transform<R> committed_transform(zyn_dft_record* const* handle, const int64_t* i
 }
 
 /// The status for what a transform has returned, after a message.
-template <class R>
-int64_t transform_status(int result, const int64_t* ipar, const R* dpar);
+int64_t transform_status(int result, const int64_t* ipar);
 
 }  // namespace zyn::pde

@@ -9,7 +9,6 @@
 #include <mutex>
 
 #include "base/export.h"
-#include "core/core.h"
 #include "serv/allocator.h"
 #include "zyn/serv.h"
 
@@ -89,10 +88,10 @@ struct Record {
 constinit Record records[most_threads];
 constinit std::atomic<int> record_count = 0;
 
-struct Lock {
-    Lock() { zyn_serv_lock(); }
-    ~Lock() { zyn_serv_unlock(); }
-};
+constinit std::mutex mutex;
+
+// A child process has none of the other threads, and would wait for ever for a lock that one of them holds.
+const int registered = pthread_atfork([] { mutex.lock(); }, [] { mutex.unlock(); }, [] { mutex.unlock(); });
 
 /// Any value but an empty one turns the pools off.
 bool pools_off()
@@ -120,7 +119,7 @@ Record* find_record()
 
 Record* add_record()
 {
-    const Lock lock;
+    const std::lock_guard lock(mutex);
     const int index = record_count;
     if (index == most_threads) return nullptr;
     records[index].owner = pthread_self();
@@ -177,7 +176,7 @@ ZYN_EXPORT void zyn_serv_deallocate(void* buffer)
     if (!pools_off()) {
         Record* own = find_record();
         if (own && own->give_back(buffer)) return;
-        const Lock lock;
+        const std::lock_guard lock(mutex);
         for (int i = 0; i < record_count; ++i)
             if (records[i].give_back(buffer)) return;
     }
@@ -193,7 +192,7 @@ ZYN_EXPORT void zyn_serv_zyn_thread_free_buffers()
 ZYN_EXPORT void zyn_serv_freebuffers()
 {
     if (pools_off()) return;
-    const Lock lock;
+    const std::lock_guard lock(mutex);
     bool idle = true;
     for (int i = 0; i < record_count; ++i) idle &= records[i].release_idle();
     if (!idle) return;
@@ -205,7 +204,7 @@ ZYN_EXPORT std::int64_t zyn_serv_zyn_memstat(std::int32_t* count)
 {
     *count = -1;
     if (pools_off()) return 0;
-    const Lock lock;
+    const std::lock_guard lock(mutex);
     std::int64_t bytes = 0;
     *count = 0;
     for (int i = 0; i < record_count; ++i) {

@@ -460,6 +460,7 @@ TEST(PoissonSolver, PrintsWhatACodeMeans)
     EXPECT_EQ(printed(0),
               " Poisson library\nError:\nthe number of intervals in x, nx, must be above 0, but is -7\n\n\n\n\n");
     EXPECT_NE(printed(3).find("but is -2.5\n"), std::string::npos);
+    EXPECT_NE(printed(22).find("disagree: 1 1 1 1 1 1 1\n"), std::string::npos);
     EXPECT_EQ(printed(33), " Poisson library\nWarning:\nunknown code\n\n\n\n");
 }
 

@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <atomic>
 #include <cstdint>
 #include <cstdlib>
 #include <thread>
 #include <vector>
 
-#include "serv/allocator.h"
+#include "support/without_memory.h"
 #include "zyn/serv.h"
 
 namespace {
@@ -98,10 +101,10 @@ TEST_F(Pool, TakesBuffersBackFromOtherThreads)
 
 TEST_F(Pool, KeepsNothingOfARefusedRequest)
 {
-    const zyn::Allocator standard = zyn::allocator();
-    zyn::allocator().malloc = [](std::size_t) -> void* { return nullptr; };
-    for (int i = 0; i < 6; ++i) EXPECT_EQ(zyn_serv_allocate(1000, 64), nullptr);
-    zyn::allocator() = standard;
+    {
+        const testing_support::WithoutMemory refused;
+        for (int i = 0; i < 6; ++i) EXPECT_EQ(zyn_serv_allocate(1000, 64), nullptr);
+    }
     void* buffer = zyn_serv_allocate(1000, 64);
     EXPECT_EQ(held().bytes, 1064);
     give_back_all({buffer});
@@ -139,6 +142,27 @@ TEST_F(Pool, ServesManyThreadsAtOnce)
         });
     for (std::thread& thread : threads) thread.join();
     zyn_serv_freebuffers();
+}
+
+TEST_F(Pool, ServesAChildProcess)
+{
+    std::atomic<bool> done = false;
+    std::thread other([&] {
+        while (!done) held();
+    });
+    for (int i = 0; i < 100; ++i) {
+        const pid_t child = fork();
+        if (child == 0) {
+            alarm(10);  // ends a child that waits for ever
+            held();
+            _exit(0);
+        }
+        int status = -1;
+        waitpid(child, &status, 0);
+        EXPECT_EQ(status, 0);
+    }
+    done = true;
+    other.join();
 }
 
 TEST(PoolSwitch, AnyValueTurnsThePoolsOff)

@@ -2,7 +2,6 @@
 #include <cmath>
 #include <initializer_list>
 
-#include "core/core.h"
 #include "support/bench.h"
 #include "zyn/dft.h"
 

@@ -34,7 +34,8 @@ void axpy(Index n, T alpha, const T* x, Index incx, T* y, Index incy)
                                         zyn_##p* y, const int64_t* incy)                                               \
     {                                                                                                                  \
         if (*n > 0) zyn::axpy(*n, *alpha, x, *incx, y, *incy);                                                         \
-    }
+    }                                                                                                                  \
+    ZYN_SECOND_NAME(zyn_blas_##p##axpy, zyn_blas_x##p##axpy)
 DEFINE(s)
 DEFINE(d)
 DEFINE(c)

@@ -76,3 +76,5 @@ ZYN_EXPORT float zyn_blas_sdsdot(const int64_t* n, const float* sb, const float*
 {
     return *n < 1 ? *sb : static_cast<float>(zyn::dot_in_double(*n, *sb, x, *incx, y, *incy));
 }
+ZYN_SECOND_NAME(zyn_blas_sdot, zyn_blas_xsdot)
+ZYN_SECOND_NAME(zyn_blas_ddot, zyn_blas_xddot)

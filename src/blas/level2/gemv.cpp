@@ -316,7 +316,8 @@ template void gemv(char, Index, Index, zyn_z, const zyn_z*, Index, const zyn_z*,
     {                                                                                                                \
         if (*m < 1 || *n < 1) return;                                                                                \
         zyn::level2::gemv(zyn::letter(trans), *m, *n, *alpha, a, *lda, x, *incx, *beta, y, *incy);                   \
-    }
+    }                                                                                                                \
+    ZYN_SECOND_NAME(zyn_blas_##p##gemv, zyn_blas_x##p##gemv)
 DEFINE(s)
 DEFINE(d)
 DEFINE(c)

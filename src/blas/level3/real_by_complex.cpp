@@ -8,7 +8,6 @@
 #include "base/option.h"
 #include "blas/multiply/multiply.h"
 #include "blas/scale.h"
-#include "core/core.h"
 #include "serv/work_buffer.h"
 #include "zyn/blas_level3.h"
 
@@ -105,8 +104,7 @@ void multiply_real_by_complex(char opa, char opb, Index m, Index n, Index k, T a
     const bool small = m < 8 || n < 8 || k < 8, late = small && !alpha_joins_b(opa, opb);
     const bool plain = small && (m * n * k < 512 || (opa != 'N' && !late));
     const WorkBuffer buffer(plain ? 0 : 2 * (height + depth) * width * sizeof(R));
-    if (plain || zyn_serv_check_ptr(buffer.get(), "rc_xgemm") != 0)
-        return multiply_plain<R>(opa, opb, m, n, k, alpha, a, lda, b, ldb, number<T>(1), c, ldc);
+    if (!buffer) return multiply_plain<R>(opa, opb, m, n, k, alpha, a, lda, b, ldb, number<T>(1), c, ldc);
 
     R* const c_re = static_cast<R*>(buffer.get());
     R* const c_im = c_re + height * width;

@@ -8,7 +8,6 @@
 #include "base/option.h"
 #include "blas/multiply/multiply.h"
 #include "blas/scale.h"
-#include "core/core.h"
 #include "serv/work_buffer.h"
 #include "zyn/blas_level3.h"
 
@@ -118,12 +117,11 @@ void multiply_symmetric(const SymmetricProduct<T>& all, T beta)
     constexpr Index little = 32;
     T aside[little * little];
     const WorkBuffer buffer(order > little ? order * order * sizeof(T) : 0, 64);
-    const bool use_buffer = order > little && zyn_serv_check_ptr(buffer.get(), "xsymm") == 0;
-    T* const square = use_buffer ? static_cast<T*>(buffer.get()) : aside;
+    T* const square = buffer ? static_cast<T*>(buffer.get()) : aside;
 
     const Index strip = std::is_same_v<T, double> && all.left && all.upper ? 1000 : 5000;
     all.in_strips(strip, [&](const SymmetricProduct<T>& p) {
-        p.for_blocks(use_buffer ? order : little, [&](Range block) {
+        p.for_blocks(buffer ? order : little, [&](Range block) {
             const Range before{0, block.first}, after{block.first + block.count, p.order() - block.first - block.count};
             const auto add = [&](Range rest) { p.left ? p.add(rest, block) : p.add(block, rest); };
             add(before);

@@ -9,7 +9,6 @@
 #include "base/option.h"
 #include "blas/multiply/multiply.h"
 #include "blas/scale.h"
-#include "core/core.h"
 #include "serv/work_buffer.h"
 #include "zyn/blas_level3.h"
 
@@ -61,8 +60,7 @@ void multiply_in_three(char opa, char opb, Index m, Index n, Index k, T alpha, c
     constexpr Index longest = 1000, deepest = 128;
     const Index height = std::min(m, longest), width = std::min(n, longest), depth = std::min(k, deepest);
     const WorkBuffer buffer(small ? 0 : 3 * (height * depth + depth * width + height * width) * sizeof(R));
-    if (small || zyn_serv_check_ptr(buffer.get(), "xgemm3m") != 0)
-        return multiply(opa, opb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);
+    if (!buffer) return multiply(opa, opb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);
 
     R* const a_planes = static_cast<R*>(buffer.get());
     R* const b_planes = a_planes + 3 * height * depth;

@@ -24,7 +24,6 @@
 #include "blas/multiply/thin.h"
 #include "blas/multiply/tile.h"
 #include "blas/scale.h"
-#include "core/core.h"
 #include "serv/work_buffer.h"
 #include "zyn/blas_multiply.h"
 
@@ -132,11 +131,6 @@ inline void multiply_blocks(char opa, char opb, Index m, Index n, Index k, T alp
     }
 }
 
-constexpr const char* name_of(float) { return "xsgemm"; }
-constexpr const char* name_of(double) { return "xdgemm"; }
-constexpr const char* name_of(zyn_c) { return "xcgemm"; }
-constexpr const char* name_of(zyn_z) { return "xzgemm"; }
-
 }  // namespace
 
 template <class T>
@@ -164,9 +158,8 @@ void multiply(char transa, char transb, Index m, Index n, Index k, T alpha, cons
     std::optional<WorkBuffer> buffer;
     if (row_block * depth > few) {
         buffer.emplace(many * sizeof(T));
-        const bool refused = zyn_serv_check_ptr(buffer->get(), name_of(T())) != 0;
-        if (!refused) packed = buffer->get();
-        row_block = std::min(row_block, (refused ? few : many) / depth / height * height);
+        if (*buffer) packed = buffer->get();
+        row_block = std::min(row_block, (*buffer ? many : few) / depth / height * height);
     }
     multiply_blocks(opa, opb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc, static_cast<Real<T>*>(packed), row_block);
 }

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "base/export.h"
-#include "core/core.h"
 #include "dft/descriptor/compute.h"
 #include "dft/descriptor/long_transform.h"
 #include "dft/descriptor/plans.h"
@@ -19,14 +18,8 @@ using Record = zyn_dft_record;
 /// How many threads a transform's data are worth.
 int worthwhile_threads(const Record* d)
 {
-    const int64_t points = d->length_product;
-    if (d->rank > 1 && points >= 343) {
-        const int processor = zyn_serv_cpu_detect();
-        if (points < (processor == 3 ? 8192 : 32000) && (processor == 2 || processor == 3))
-            return processor == 3 ? 4 : 2;
-    }
-    const double numbers = double(d->number_of_transforms) * points * (d->domain == ZYN_DFT_COMPLEX ? 2 : 1) *
-                           (d->placement == ZYN_DFT_NOT_IN_PLACE ? 2 : 1);
+    const double numbers = double(d->number_of_transforms) * d->length_product *
+                           (d->domain == ZYN_DFT_COMPLEX ? 2 : 1) * (d->placement == ZYN_DFT_NOT_IN_PLACE ? 2 : 1);
     const double bytes = numbers * (d->precision == ZYN_DFT_DOUBLE ? 8 : 4);
     if (!(bytes > 1)) return 1;
     const double threads = std::floor(std::sqrt(bytes * std::log(bytes) / 313600) + 0.5);

@@ -2,10 +2,8 @@
 
 #include <atomic>
 #include <cstring>
-#include <string>
 
-#include "dft/descriptor/threaded.h"
-#include "dft/lines/drivers.h"
+#include "dft/descriptor/threads.h"
 #include "dft/lines/fields.h"
 #include "serv/work_buffer.h"
 
@@ -87,32 +85,6 @@ int drive(zyn_dft_record* d, void* in, void* out, void* work)
     return transform<T, kind>(d, in_place, direction, in, out, d->number_of_transforms, work);
 }
 
-template <class T, Kind kind, Direction direction, bool in_place>
-std::string threaded_name()
-{
-    constexpr bool forward = direction == Direction::forward;
-    const std::string real = sizeof(T) == 8 ? "d" : "s", complex = sizeof(T) == 8 ? "z" : "c";
-    const std::string data = kind == Kind::complex  ? complex
-                             : kind == Kind::packed ? real
-                             : forward              ? real + complex
-                                                    : complex + real;
-    return "zyn_dft_compute_" + std::string(forward ? "forward_" : "backward_") + data +
-           (in_place ? "_par" : "_out_par");
-}
-
-template <class T, Kind kind, Direction direction, bool in_place>
-int run_threaded(zyn_dft_record* d, void* in, void* out)
-{
-    constexpr bool one_array = in_place && kind != Kind::real;
-    using Call = std::conditional_t<one_array, OneArrayCall, TwoArrayCall>;
-    static Call* const run = find_threaded<Call>(threaded_name<T, kind, direction, in_place>().c_str());
-    if (!run) return drive<T, kind, direction, in_place>(d, in, out, workspace(d));
-    if constexpr (one_array)
-        return run(&d, in);
-    else
-        return run(&d, in, out);
-}
-
 /// Two dimensions on this thread.
 template <class T, Kind kind, Direction direction, bool in_place>
 int run_pass(zyn_dft_record* d, void* in, void* out)
@@ -149,7 +121,7 @@ template <class T, Kind kind, Direction direction, bool in_place>
     if (kind == Kind::complex && d->rank == 1 && d->number_of_transforms == 1)
         if (zyn_dft_kernel* kernel = d->*Fields<T>::parallel_kernel[way])
             return run_parallel_kernel<T>(kernel, d, in, out);
-    return run_threaded<T, kind, direction, in_place>(d, in, out);
+    return transform_on_threads<T, kind>(d, in_place, direction, static_cast<T*>(in), static_cast<T*>(out));
 }
 
 template <class T, Kind kind, Direction direction, bool in_place>

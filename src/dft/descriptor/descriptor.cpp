@@ -5,11 +5,10 @@
 #include <bit>
 #include <cstring>
 #include <initializer_list>
+#include <thread>
 
 #include "base/export.h"
-#include "core/core.h"
 #include "dft/descriptor/plans.h"
-#include "dft/descriptor/threaded.h"
 
 namespace zyn::dft {
 namespace {
@@ -55,13 +54,20 @@ void free_block(void*& block)
     block = nullptr;
 }
 
+/// Offers every processor; the commit takes as many as the data are worth.
+int32_t commit_for_threads(Record** d)
+{
+    (*d)->threads = static_cast<int32_t>(std::max(1u, std::thread::hardware_concurrency()));
+    return zyn_dft_commit_descriptor_core(d, 1);
+}
+
 }  // namespace
 
 int create_descriptor(Descriptor& d, uint32_t precision, int domain, int64_t rank, const int64_t* lengths)
 {
     Record* created;
     if (int status = zyn_dft_create_descriptor_md(&created, precision, domain, rank, lengths)) return status;
-    created->commit_entry = threaded_commit(created);
+    created->commit_entry = commit_for_threads;
     d = Descriptor(created);
     return ZYN_DFT_SUCCESS;
 }
@@ -170,7 +176,20 @@ int free_descriptor(Record*& d)
 
 const char* status_text(int64_t status)
 {
-    return zyn_serv_zyn_get_msg(status >= 0 && status < 10 ? 761 + static_cast<int>(status) : 771, 0);
+    constexpr std::pair<int, const char*> texts[] = {
+        {ZYN_DFT_SUCCESS, "no error"},
+        {ZYN_DFT_NO_MEMORY, "there is no memory"},
+        {ZYN_DFT_INVALID_CALL, "a call came out of turn or with settings that do not fit together"},
+        {ZYN_DFT_BAD_ARGUMENT, "a parameter is not consistent with the others"},
+        {ZYN_DFT_BAD_DESCRIPTOR, "this is no descriptor, or it is damaged"},
+        {ZYN_DFT_UNIMPLEMENTED, "this is not implemented"},
+        {ZYN_DFT_INTERNAL_ERROR, "internal error"},
+        {ZYN_DFT_NO_FREE_SLOT, "there is no free workspace for this thread"},
+        {ZYN_DFT_TOO_LONG, "a length is too large"},
+    };
+    for (const auto& [known, text] : texts)
+        if (status == known) return text;
+    return "unknown status";
 }
 
 }  // namespace zyn::dft

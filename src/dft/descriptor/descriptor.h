@@ -1,5 +1,4 @@
-// Descriptors as the library's own domains use them: created here, they are committed by the threading layer, which
-// lets them use the machine's processors.
+// Descriptors as the library's own domains use them: created here, they are committed for the machine's processors.
 //
 //     Descriptor transform;
 //     if (int status = create_descriptor(transform, ZYN_DFT_DOUBLE, ZYN_DFT_REAL, 1, &length)) …

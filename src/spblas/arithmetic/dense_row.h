@@ -7,7 +7,6 @@
 
 #include "base/inline.h"
 #include "base/scalar.h"
-#include "core/core.h"
 #include "serv/work_buffer.h"
 
 namespace zyn::spblas {
@@ -38,7 +37,7 @@ public:
         if (has_sums) std::fill_n(sums, size, start);
         std::fill_n(last_row, size, Int(0));
     }
-    explicit operator bool() const { return zyn_serv_check_ptr(buffer.get(), "mcsr") == 0; }
+    explicit operator bool() const { return static_cast<bool>(buffer); }
 
     /// Puts a column at the list's end, unless row i has it already.
     void list(Int column, Index i, Index& count)

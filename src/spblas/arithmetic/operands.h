@@ -3,7 +3,6 @@
 
 #include <limits>
 
-#include "core/core.h"
 #include "serv/work_buffer.h"
 #include "spblas/counting_sort.h"
 #include "spblas/dense.h"
@@ -71,7 +70,7 @@ public:
         : m(m), n(n), entries(count(m, starts)), buffer(entries * (sizeof(T) + sizeof(Int)) + (n + 1) * sizeof(Int))
     {
     }
-    explicit operator bool() const { return zyn_serv_check_ptr(buffer.get(), "csr_tr") == 0; }
+    explicit operator bool() const { return static_cast<bool>(buffer); }
 
     /// Entries outside the columns are left out. Without values only the pattern counts.
     Rows<const T, const Int> of(const T* values, const Int* columns, const Int* starts, bool conjugate)

@@ -1,7 +1,6 @@
 // Compressed rows and compressed rows of square blocks.
 #include <algorithm>
 
-#include "core/core.h"
 #include "serv/work_buffer.h"
 #include "spblas/convert/job.h"
 
@@ -31,7 +30,7 @@ Int to_blocks(const Int* job, Index m, Index lb, Index ldabsr, const double* acs
     const Index rows = m < 1 ? 0 : (m - 1) / lb + 1;  // of blocks, and as many columns
     // The last block that was begun in each column of blocks, counted from 1.
     const WorkBuffer buffer(std::max<Index>(rows, 1) * sizeof(Int));
-    if (zyn_serv_check_ptr(buffer.get(), "dcsrbsr") != 0) return no_memory;
+    if (!buffer) return no_memory;
     Int* const last = static_cast<Int*>(buffer.get());
     std::fill_n(last, rows, Int(0));
 

@@ -15,8 +15,7 @@ using zyn::Real;
 constexpr double infinite = std::numeric_limits<double>::infinity();
 const int64_t one = 1;
 
-/// `dot` multiplies conj(x) with y where `conjugate` says so. sdot, ddot and cdotc are the core module's, which pass on
-/// to the routines with an x in their name.
+/// `dot` multiplies conj(x) with y where `conjugate` says so.
 template <class T>
 struct Routines;
 #define REAL_ROUTINES(p)                                                                        \

@@ -9,7 +9,7 @@ namespace {
 using namespace testing_support;
 using zyn::Real;
 
-// The core module's routines pass on to those with an x in their name, so that one call tests both.
+// A routine with two names is called by the one without x.
 template <class T>
 struct Routines;
 #define ROUTINES(p, exchange, rotate, rotate_by_real, scale_by_real) \

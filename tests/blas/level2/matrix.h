@@ -22,7 +22,7 @@ struct Routines;
     template <>                                               \
     struct Routines<zyn_##p> {                                \
         static constexpr auto gemv = zyn_blas_x##p##gemv;     \
-        static constexpr auto core_gemv = zyn_blas_##p##gemv; \
+        static constexpr auto same_gemv = zyn_blas_##p##gemv; \
         static constexpr auto gbmv = zyn_blas_##p##gbmv;      \
         static constexpr auto symv = zyn_blas_##full##mv;     \
         static constexpr auto syr = zyn_blas_##full##r;       \

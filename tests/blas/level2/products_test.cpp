@@ -44,7 +44,7 @@ TYPED_TEST(MatrixVectorProduct, GeneralAndBand)
                             Routines<T>::gbmv(trans, &m, &n, &below, &above, &alpha, a.data(), &layout.ld, x.data(),
                                               &incx, &beta, y.data(), &incy);
                         else
-                            (offset ? Routines<T>::gemv : Routines<T>::core_gemv)(
+                            (offset ? Routines<T>::gemv : Routines<T>::same_gemv)(
                                 trans, &m, &n, &alpha, a.data(), &layout.ld, x.data(), &incx, &beta, y.data(), &incy);
                         ASSERT_TRUE(y.values() == expected)
                             << m << " x " << n << trans << incx << incy << " band " << in_band << " at " << offset;

@@ -2,9 +2,10 @@
 #include <sys/resource.h>
 
 #include <array>
+#include <optional>
 
 #include "blas/level3/matrix.h"
-#include "core/core.h"
+#include "support/without_memory.h"
 #include "zyn/blas_level3.h"
 
 namespace zyn {
@@ -55,14 +56,14 @@ TYPED_TEST(ComplexProducts, FollowTheFormula)
     for (char opa : {'N', 'T', 'C'})
         for (char opb : {'N', 'T', 'C'}) {
             for (const bool refuse : {false, true}) {
-                zyn_core_refuse_buffers = refuse;
+                std::optional<testing_support::WithoutMemory> refused;
+                if (refuse) refused.emplace();
                 for (T beta : {T(), one, other})
                     for (Index size : {1, 7, 9, 20}) {
                         this->template check<T>(in_three(T()), opa, opb, size, size + 2, size + 1, beta);
                         this->template check<Real<T>>(real_by_complex(T()), opa, opb, size, size + 2, size + 1, beta);
                     }
             }
-            zyn_core_refuse_buffers = false;
             this->template check<T>(in_three(T()), opa, opb, 1010, 9, 130, one);
             this->template check<T>(in_three(T()), opa, opb, 9, 1010, 9, one);
             this->template check<Real<T>>(real_by_complex(T()), opa, opb, 1010, 9, 130, other);

@@ -1,6 +1,6 @@
 // Products with symmetric and Hermitian matrices, and the updates that make them.
 #include "blas/level3/matrix.h"
-#include "core/core.h"
+#include "support/without_memory.h"
 #include "zyn/blas_level3.h"
 
 namespace zyn {
@@ -88,9 +88,8 @@ TYPED_TEST(Symmetric, MultipliesFromBothSides)
             for (Index order : {1, 5, 33, 200, 300}) check(side, uplo, order, 4, alpha, order % 2 ? T() : alpha);
             check(side, uplo, 3, 1005, alpha, one);
             check(side, uplo, 3, 3, T(), T());
-            zyn_core_refuse_buffers = true;
+            const testing_support::WithoutMemory refused;
             check(side, uplo, 70, 9, alpha, one);
-            zyn_core_refuse_buffers = false;
         }
 }
 

@@ -13,9 +13,8 @@
 
 #include "blas/multiply/pack.h"
 #include "blas/multiply/tile.h"
-#include "core/core.h"
 #include "support/guarded.h"
-#include "zyn/serv.h"
+#include "support/without_memory.h"
 
 namespace zyn {
 namespace {
@@ -246,13 +245,8 @@ TYPED_TEST(Products, AreTheSameWithoutAWorkBuffer)
         multiply('N', 'N', n, n, n, number<T>(1), a.data.data(), a.ld, b.data.data(), b.ld, T(), c.data(), n);
     };
     product(with);
-    int32_t before = 0, after = 0;
-    zyn_serv_zyn_memstat(&before);
-    zyn_core_refuse_buffers = true;
-    for (int i = 0; i < 7; ++i) product(without);  // each gives the refused buffer back
-    zyn_core_refuse_buffers = false;
-    zyn_serv_zyn_memstat(&after);
-    EXPECT_EQ(before, after);
+    const testing_support::WithoutMemory refused;
+    product(without);
     EXPECT_EQ(with, without);
 }
 

@@ -5,7 +5,6 @@
 #include <cstring>
 #include <thread>
 
-#include "core/core.h"
 #include "dft/descriptor/long_transform.h"
 #include "reference.h"
 
@@ -403,8 +402,8 @@ TEST(OwnDescriptors, CheckTheirSettings)
     EXPECT_EQ(handle, nullptr);
     EXPECT_EQ(free_descriptor(handle), ZYN_DFT_BAD_DESCRIPTOR);
 
-    EXPECT_STREQ(status_text(9), zyn_serv_zyn_get_msg(770, 0));
-    EXPECT_STREQ(status_text(-1), zyn_serv_zyn_get_msg(771, 0));
+    EXPECT_STREQ(status_text(9), "a length is too large");
+    EXPECT_STREQ(status_text(-1), "unknown status");
 }
 
 TEST(OwnDescriptors, TransformInPlaceAndScale)

@@ -3,9 +3,9 @@
 
 #include <numeric>
 
-#include "core/core.h"
 #include "spblas/matrix.h"
 #include "support/guarded.h"
+#include "support/without_memory.h"
 
 using namespace testing_support;
 
@@ -307,12 +307,11 @@ TEST(SparseArithmetic, WithoutMemory)
         EXPECT_EQ(info, -1);
         EXPECT_TRUE(c == 7 && jc == 7 && ic[0] == 7 && ic[1] == 7);
     };
-    zyn_core_refuse_buffers = true;
+    const WithoutMemory refused;
     zyn_spblas_dmcsr_notr(&i, &i, &i, &i, &zero, &a, &ja, ia, &a, &ja, ia, &c, &jc, ic, &i, &info);
     expect_nothing();
     zyn_spblas_dmultcsr_tr(&zero, &i, &i, &i, &zero, &i, &a, &ja, ia, &a, &ja, ia, &c, &jc, ic, &i, &info);
     expect_nothing();
     zyn_spblas_dmcsradd_tr(&zero, &i, &i, &zero, &zero, &a, &ja, ia, &a, &a, &ja, ia, &c, &jc, ic, &i, &i, &info);
     expect_nothing();
-    zyn_core_refuse_buffers = false;
 }

@@ -5,9 +5,9 @@
 #include <numeric>
 #include <vector>
 
-#include "core/core.h"
 #include "spblas/matrix.h"
 #include "support/guarded.h"
+#include "support/without_memory.h"
 
 using namespace testing_support;
 
@@ -243,9 +243,8 @@ TEST(SparseConversion, Blocks)
     lb = 0;
     EXPECT_EQ(convert(), 1);
     lb = 1;
-    zyn_core_refuse_buffers = true;
+    const WithoutMemory refused;
     EXPECT_EQ(convert(), -1);
-    zyn_core_refuse_buffers = false;
 }
 
 TEST(SparseConversion, Diagonals)

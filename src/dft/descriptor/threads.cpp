@@ -1,20 +1,15 @@
-// The threading layer of the Fourier transforms. A batch is shared out by transforms; a single transform pass by pass,
-// each thread taking some of the lines or planes.
+#include "dft/descriptor/threads.h"
+
 #include <algorithm>
 #include <atomic>
-#include <cstring>
-#include <iterator>
 
-#include "core/core.h"
-#include "core/workers.h"
-#include "dft/lines/drivers.h"
+#include "dft/descriptor/workers.h"
 #include "dft/lines/half_spectra.h"
 #include "serv/work_buffer.h"
 
+namespace zyn::dft {
 namespace {
 
-using namespace zyn;
-using namespace zyn::dft;
 using Record = zyn_dft_record;
 
 /// Calls share(first, count, work) for parts of 0, 1 … total - 1, on several threads with a workspace each. A thread
@@ -218,10 +213,11 @@ int share_packed_forward(const Record* d, bool in_place, T* in, T* out)
                        out + data.others, data.step, (n - 1) / 2);
 }
 
-template <class T, Kind kind, Direction direction, bool in_place>
-int compute(const Record* d, T* in, T* out)
+}  // namespace
+
+template <class T, Kind kind>
+int transform_on_threads(const Record* d, bool in_place, Direction direction, T* in, T* out)
 {
-    constexpr bool forward = direction == Direction::forward;
     const Index count = d->number_of_transforms;
     const bool apart = in_place && kind == Kind::real && !overlay(d, direction, in, out, count);
     if (apart || (count == 1 && d->rank == 1) || count < 1)
@@ -234,65 +230,22 @@ int compute(const Record* d, T* in, T* out)
                                       some, work);
         });
     }
-    if constexpr (kind == Kind::complex || (kind == Kind::real && forward))
-        return (d->rank == 2 ? share_plane<T, kind> : share_space<T, kind>)(d, in_place, direction, in, out);
-    else if (forward)
-        return share_packed_forward(d, in_place, in, out);
+    const bool plane = d->rank == 2;
+    if constexpr (kind == Kind::packed)
+        return (direction == Direction::forward ? share_packed_forward<T> : share_plane_backward<T, kind>)(d, in_place,
+                                                                                                           in, out);
+    else if (kind == Kind::complex || direction == Direction::forward)
+        return (plane ? share_plane<T, kind> : share_space<T, kind>)(d, in_place, direction, in, out);
     else
-        return (d->rank == 2 ? share_plane_backward<T, kind> : share_space_backward<T>)(d, in_place, in, out);
+        return (plane ? share_plane_backward<T, kind> : share_space_backward<T>)(d, in_place, in, out);
 }
 
-template <class T, Kind kind, Direction direction, bool in_place>
-int32_t compute_two(Record** d, void* in, void* out)
-{
-    return compute<T, kind, direction, in_place>(*d, static_cast<T*>(in), static_cast<T*>(out));
-}
+#define INSTANTIATE(T, kind) template int transform_on_threads<T, Kind::kind>(const Record*, bool, Direction, T*, T*);
+INSTANTIATE(double, complex)
+INSTANTIATE(double, real)
+INSTANTIATE(double, packed)
+INSTANTIATE(float, complex)
+INSTANTIATE(float, real)
+INSTANTIATE(float, packed)
 
-template <class T, Kind kind, Direction direction>
-int32_t compute_one(Record** d, void* data)
-{
-    return compute<T, kind, direction, true>(*d, static_cast<T*>(data), static_cast<T*>(data));
-}
-
-/// Offers every processor; the commit takes as many as the data are worth.
-template <auto commit_kind>
-int32_t commit(Record** d)
-{
-    (*d)->threads = static_cast<int32_t>(std::max(1u, std::thread::hardware_concurrency()));
-    return commit_kind(d, 1);
-}
-
-struct Named {
-    const char* name;
-    zyn_thread_routine* routine;
-};
-
-template <class Call>
-Named named(const char* name, Call* routine)
-{
-    return {name, reinterpret_cast<zyn_thread_routine*>(routine)};
-}
-
-// clang-format off
-#define COMMIT(kind) named("zyn_dft_commit_descriptor_" #kind "_omp", commit<zyn_dft_commit_descriptor_core_##kind>),
-#define ONE_ARRAY(letter, T, kind, way)                                                                       \
-    named("zyn_dft_compute_" #way "_" #letter "_par", compute_one<T, Kind::kind, Direction::way>),            \
-    named("zyn_dft_compute_" #way "_" #letter "_out_par", compute_two<T, Kind::kind, Direction::way, false>),
-#define TWO_ARRAYS(letters, T, way)                                                                           \
-    named("zyn_dft_compute_" #way "_" #letters "_par", compute_two<T, Kind::real, Direction::way, true>),     \
-    named("zyn_dft_compute_" #way "_" #letters "_out_par", compute_two<T, Kind::real, Direction::way, false>),
-#define COMPUTE(d, z, T)                                                                                      \
-    ONE_ARRAY(z, T, complex, forward) ONE_ARRAY(z, T, complex, backward)                                      \
-    ONE_ARRAY(d, T, packed, forward) ONE_ARRAY(d, T, packed, backward)                                        \
-    TWO_ARRAYS(d##z, T, forward) TWO_ARRAYS(z##d, T, backward)
-// clang-format on
-
-}  // namespace
-
-zyn_thread_routine* zyn_serv_load_thread_fun(const char* name)
-{
-    static const Named routines[] = {ZYN_DFT_KINDS(COMMIT) COMPUTE(d, z, double) COMPUTE(s, c, float)};
-    const auto* found = std::find_if(std::begin(routines), std::end(routines),
-                                     [name](const Named& routine) { return !std::strcmp(routine.name, name); });
-    return found == std::end(routines) ? nullptr : found->routine;
-}
+}  // namespace zyn::dft
