@@ -15,8 +15,8 @@ namespace {
 
 /// s(c) is alpha's factor in the columns' own rows; it starts with what lies outside the shared rows.
 template <Pass pass, class V, int count, class T>
-FLATTEN void share_rows(Columns<const T> a, Index j, Index first, Index last, const T* x, T* y, const T (&t)[count],
-                        T (&s)[count])
+FLATTEN void share_rows(const Columns<const T>& a, Index j, Index first, Index last, const T* x, T* y,
+                        const T (&t)[count], T (&s)[count])
 {
     const T* column[count];
     each<count>([&](auto c) { column[c] = a[j + c]; });

@@ -93,7 +93,7 @@ T diagonal_term(T stored, T t)
 
 /// Columns j, j+1, … with the stored rows first … last-1 beside them.
 template <Case p, int count, class T, class X, class Y>
-FLATTEN void add_columns(Columns<const T> a, Index j, Index first, Index last, T alpha, X x, Y y)
+FLATTEN void add_columns(const Columns<const T>& a, Index j, Index first, Index last, T alpha, X x, Y y)
 {
     // Packed Hermitian sums take the elements between the columns last, the others start with them.
     constexpr bool between_last = p.packed() && !p.real() && p.upper;

@@ -97,7 +97,7 @@ constexpr Order own_element(Case c, int columns, int column, bool unit_diagonal)
 
 /// Columns j, j+1, … of the triangle from row `low` to row high-1.
 template <Case c, int count, class T, class X>
-FLATTEN void multiply_columns(Columns<const T> a, Index j, Index low, Index high, bool unit_diagonal, X x)
+FLATTEN void multiply_columns(const Columns<const T>& a, Index j, Index low, Index high, bool unit_diagonal, X x)
 {
     constexpr Pass pass = pass_of(c, count);
     constexpr bool conjugated = c.op == 'C', sums_apart = own_element(c, count, 0, false).has('s');

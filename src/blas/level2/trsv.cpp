@@ -64,7 +64,7 @@ constexpr Pass pass_of(Case c, int columns, bool halves)
 }
 
 template <Case c, bool halves, int count, class T, class X>
-FLATTEN void solve_columns(Columns<const T> a, Index j, Index low, Index high, bool unit_diagonal, X x)
+FLATTEN void solve_columns(const Columns<const T>& a, Index j, Index low, Index high, bool unit_diagonal, X x)
 {
     constexpr Pass pass = pass_of(c, count, halves);
     constexpr bool conjugated = c.op == 'C', forward = c.upper != c.plain();

@@ -28,9 +28,10 @@ public:
         const bool as_stored = task.left == (task.op == 'N');
         row_step = as_stored ? 1 : ld;
         step = as_stored ? ld : 1;
-        for (Index j = 0, order = task.order(); j < order; ++j)
-            for (Index i = task.stored_upper ? 0 : j + 1; i < (task.stored_upper ? j : order); ++i)
-                copy[i + j * ld] = change(task.a[i + j * task.lda]);
+        for (Index j = 0, order = task.order(); j < order; ++j) {
+            const Index first = task.stored_upper ? 0 : j + 1, last = task.stored_upper ? j : order;
+            std::transform(task.a + first + j * task.lda, task.a + last + j * task.lda, copy + first + j * ld, change);
+        }
     }
     const T* at(Index i, Index k) const { return copy + i * row_step + k * step; }
 };
@@ -52,12 +53,20 @@ void side_by_side(const TriangularTask<T>& task, Index first, Index step, Index 
         b += now * system;
         count -= now;
     };
-    // Fewer than four registers would wait for their own sums, and take as long.
-    while (count > 0)
+    // Fewer than four registers would wait for their own sums, and take as long. So few real systems go one by one.
+    const Index alone = Complex<T> ? 0 : task.left ? 3 : 1;
+    while (count > alone)
         if (count > Unknown<T, 4>::systems)
             some.template operator()<8>();
         else
             some.template operator()<4>();
+    if constexpr (!Complex<T>)
+        for (; count > 0; --count, b += system) {
+            T x[largest_triangle<T>];
+            for (Index i = 0; i < order; ++i) x[i] = b[i * element];
+            work(x, b);
+            for (Index i = 0; i < order; ++i) b[i * element] = x[i];
+        }
 }
 
 }  // namespace zyn

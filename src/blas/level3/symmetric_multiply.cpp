@@ -55,7 +55,7 @@ struct SymmetricProduct {
 
     /// A square on the diagonal of A with both triangles; value(x) stands for x.
     template <class Value>
-    void complete(Range block, T* square, Value value) const
+    void complete(Range block, T* square, Index ld, Value value) const
     {
         const bool conjugate = transposed == 'C';
         const Index size = block.count;
@@ -63,11 +63,11 @@ struct SymmetricProduct {
         for (Index j = 0; j < size; ++j) {
             for (Index i = upper ? 0 : j + 1; i < (upper ? j : size); ++i) {
                 const T x = value(from[i + j * lda]);
-                square[i + j * size] = x;
-                square[j + i * size] = conjugate ? conj(x) : x;
+                square[i + j * ld] = x;
+                square[j + i * ld] = conjugate ? conj(x) : x;
             }
             const T x = from[j * (lda + 1)];
-            square[j * (size + 1)] = conjugate ? number<T>(real(x)) : value(x);
+            square[j * (ld + 1)] = conjugate ? number<T>(real(x)) : value(x);
         }
     }
 
@@ -99,6 +99,9 @@ bool scale_and_go_on(const SymmetricProduct<T>& p, T beta)
     return !(p.alpha == T());
 }
 
+/// Columns of a square that lay 2^n bytes apart would drive one another out of the cache: this much lies between them.
+constexpr Index gap = 8;
+
 /// The order of the squares is part of the order of sums.
 template <class T>
 Index square_order(bool left)
@@ -113,11 +116,12 @@ void multiply_symmetric(const SymmetricProduct<T>& all, T beta)
 {
     if (!scale_and_go_on(all, beta)) return;
 
-    const Index order = std::min(square_order<T>(all.left), all.order());
+    const Index most = square_order<T>(all.left), order = std::min(most, all.order());
     constexpr Index little = 32;
-    T aside[little * little];
-    const WorkBuffer buffer(order > little ? order * order * sizeof(T) : 0, 64);
+    T aside[little * (little + gap)];
+    const WorkBuffer buffer(order > little ? order * (most + gap) * sizeof(T) : 0, 64);
     T* const square = buffer ? static_cast<T*>(buffer.get()) : aside;
+    const Index ld = (buffer ? most : little) + gap;
 
     const Index strip = std::is_same_v<T, double> && all.left && all.upper ? 1000 : 5000;
     all.in_strips(strip, [&](const SymmetricProduct<T>& p) {
@@ -125,8 +129,8 @@ void multiply_symmetric(const SymmetricProduct<T>& all, T beta)
             const Range before{0, block.first}, after{block.first + block.count, p.order() - block.first - block.count};
             const auto add = [&](Range rest) { p.left ? p.add(rest, block) : p.add(block, rest); };
             add(before);
-            p.complete(block, square, [&](T x) { return p.alpha * x; });
-            p.add(block, block, number<T>(1), 'N', square, block.count);
+            p.complete(block, square, ld, [&](T x) { return p.alpha * x; });
+            p.add(block, block, number<T>(1), 'N', square, ld);
             add(after);
         });
     });
@@ -137,12 +141,12 @@ template <class T>
 void multiply_hermitian(const SymmetricProduct<T>& p, T beta)
 {
     if (!scale_and_go_on(p, beta)) return;
-    constexpr Index order = 128;
-    T square[order * order];
+    constexpr Index order = 128, ld = order + gap;
+    T square[order * ld];
     p.for_blocks(order, [&](Range block) {
         const Range before{0, block.first};
-        p.complete(block, square, [](T x) { return x; });
-        p.add(block, block, p.alpha, 'N', square, block.count);
+        p.complete(block, square, ld, [](T x) { return x; });
+        p.add(block, block, p.alpha, 'N', square, ld);
         p.upper ? p.add(before, block) : p.add(block, before);
         p.upper ? p.add(block, before) : p.add(before, block);
     });

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <algorithm>
+#include <concepts>
 #include <functional>
 
 #include "base/inline.h"
@@ -146,6 +147,59 @@ inline void add_terms(Unknown<T, registers>& sum, const T* f, Index f_step, cons
         else
             add.template operator()<Joining::imaginary_real>();
     }
+}
+
+// A real system alone: its unknowns are plain numbers, and the lanes work for the chains of a sum.
+
+template <std::floating_point T, class Step>
+ALWAYS_INLINE inline void each_part(T& to, const T& from, Step step)
+{
+    to = step(to, from);
+}
+
+template <std::floating_point T>
+inline void multiply_by(T& to, T factor)
+{
+    to *= factor;
+}
+
+template <std::floating_point T>
+inline void add_terms(T& sum, const T* f, Index f_step, const T* x, Index x_step, Index count,
+                      const Dealing& dealing = {}, Joining = Joining::complete)
+{
+    constexpr int size = lanes<T>;
+    T s = sum;
+    Index k = 0;
+    const auto add_singles = [&](Index end) {
+        for (; k < end; ++k) s += f[k * f_step] * x[k * x_step];
+    };
+    const auto add_chains = [&](auto product) {
+        const int chains = dealing.chains;
+        const Index last = k + (count - k) / dealing.step * dealing.step;
+        if (k == last) return;
+        Lanes<T> some{s}, others{};
+        for (; k < last; k += chains) {
+            some += product(k);
+            if (chains > size) others += product(k + size);
+        }
+        s = total(chains > size ? some + others : some);
+    };
+    if (dealing.chains > 1 && count >= dealing.least) {
+        add_singles(std::min(dealing.lead, count));
+        if (dealing.chains < size)
+            add_chains([=](Index k) { return Lanes<T>{f[k * f_step] * x[k], f[(k + 1) * f_step] * x[k + 1]}; });
+        else if (f_step == 1)
+            add_chains([=](Index k) { return load(f + k) * load(x + k); });
+        else
+            add_chains([=](Index k) {
+                Lanes<T> v;
+#pragma GCC unroll 4
+                for (int l = 0; l < size; ++l) v[l] = f[(k + l) * f_step];
+                return v * load(x + k);
+            });
+    }
+    add_singles(count);
+    sum = s;
 }
 
 /// Copies systems of `order` unknowns between B and registers. Element i of system j lies at b + i * element +

@@ -85,8 +85,9 @@ class SmallMultiply {
     T diagonal[largest_triangle<T>];
 
 public:
-    explicit SmallMultiply(const TriangularTask<T>& task) : task(task), factors(task, [&](T x) { return copy(x); })
+    explicit SmallMultiply(const TriangularTask<T>& task) : task(task), factors(task, copy_of(task))
     {
+        const auto copy = copy_of(task);
         for (Index i = 0; i < order; ++i) diagonal[i] = copy(unit ? number<T>(1) : *task.in_a(i, i));
     }
 
@@ -110,12 +111,12 @@ public:
 
 private:
     /// Real numbers on the right bring alpha with A, on the left with B, complex ones multiply the finished sum.
-    T copy(T x) const
+    static auto copy_of(const TriangularTask<T>& task)
     {
         if constexpr (Complex<T>)
-            return task.op == 'C' ? conj(x) : x;
+            return [conjugated = task.op == 'C'](T x) { return conjugated ? conj(x) : x; };
         else
-            return task.left ? x : task.factor * x;
+            return [factor = task.left ? 1 : task.factor](T x) { return factor * x; };
     }
 
     /// `whole_group`: these systems make fours, or pairs. `deciding`: the one whose address matters.
@@ -134,25 +135,24 @@ private:
     }
 
     /// `count` terms of element i, without the `skip` nearest to the diagonal, away from it.
-    template <int registers>
-    void outward(Unknown<T, registers>& sum, const Unknown<T, registers>* x, Index i, Index skip, Index count,
-                 const Dealing& dealing = {}, Joining joining = Joining::complete) const
+    template <class U>
+    void outward(U& sum, const U* x, Index i, Index skip, Index count, const Dealing& dealing = {},
+                 Joining joining = Joining::complete) const
     {
         const Index step = ahead ? 1 : -1, k = i + (skip + 1) * step;
         add_terms(sum, factors.at(i, k), factors.step * step, x + k, step, count, dealing, joining);
     }
 
     /// The outermost `count` terms of element i with rising k.
-    template <int registers>
-    void rising(Unknown<T, registers>& sum, const Unknown<T, registers>* x, Index i, Index count,
-                const Dealing& dealing = {}) const
+    template <class U>
+    void rising(U& sum, const U* x, Index i, Index count, const Dealing& dealing = {}) const
     {
         const Index k = ahead ? order - count : 0;
         add_terms(sum, factors.at(i, k), factors.step, x + k, 1, count, dealing);
     }
 
-    template <int registers>
-    void real_right(Unknown<T, registers>* x, Index i, Index terms) const
+    template <class U>
+    void real_right(U* x, Index i, Index terms) const
     {
         multiply_by(x[i], diagonal[i]);
         if (task.stored_upper && op == 'N')
@@ -161,8 +161,8 @@ private:
             outward(x[i], x, i, 0, terms);
     }
 
-    template <int registers>
-    void real_left(Unknown<T, registers>* x, Index i, Index terms, bool pair, const T* deciding) const
+    template <class U>
+    void real_left(U* x, Index i, Index terms, bool pair, const T* deciding) const
     {
         constexpr int size = lanes<Real<T>>;
         const bool plain = op == 'N';

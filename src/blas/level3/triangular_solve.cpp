@@ -197,9 +197,8 @@ class SmallSolve {
 
 public:
     SmallSolve(const TriangularTask<T>& task, const Plan& plan)
-        : task(task), plan(plan), factors(task, [&](T x) {
-              const T factor = task.op == 'C' ? conj(x) : x;
-              return from_b ? -factor : factor;
+        : task(task), plan(plan), factors(task, [sign = Real<T>(from_b ? -1 : 1), conjugated = op == 'C'](T x) {
+              return sign * (conjugated ? conj(x) : x);
           })
     {
         if (task.unit) return;
@@ -224,24 +223,19 @@ public:
 private:
     void solve(Index first, Index step, Index count, bool fours) const
     {
-        if constexpr (!Complex<T>)
-            if (left && op != 'N' && count <= 3) {
-                for (Index j = 0; j < count; ++j) solve_alone(task.in_b(0, first + j * step));
-                return;
-            }
         side_by_side(task, first, step, count, [&](auto* x, const T* b) { solve(x, b, fours); });
     }
 
-    template <int registers>
-    void solve(Unknown<T, registers>* x, const T* b, bool fours) const
+    /// An unknown U of several systems, or of one.
+    template <class U>
+    void solve(U* x, const T* b, bool fours) const
     {
-        using U = Unknown<T, registers>;
         const Index step = forward ? 1 : -1;
         for (Index p = 0; p < order; ++p) {
             // Number p in the order of solution; `start` of them belong to earlier groups, from unknown k on.
             const Index i = forward ? p : order - 1 - p, start = group_of(p, group, order);
             const Index k = forward ? 0 : order - start, first_of_group = forward ? start : order - 1 - start;
-            U sum = from_b ? x[i] : U::all(0);
+            U sum = from_b ? x[i] : U();
             if (start > 0)
                 add_terms(sum, factors.at(i, k), factors.step, x + k, 1, start, dealing(p, start, k, b, fours),
                           plan.joining);
@@ -250,44 +244,6 @@ private:
             if (!task.unit) end(sum, ends[i]);
             x[i] = sum;
         }
-    }
-
-    /// A real column of B where the factors of an unknown lie side by side: lanes work for the chains of its sum. A
-    /// register of systems takes three times as long.
-    void solve_alone(T* x) const
-    {
-        for (Index p = 0; p < order; ++p) {
-            const Index i = forward ? p : order - 1 - p, start = group_of(p, group, order);
-            const Index k = forward ? 0 : order - start;
-            T sum = from_b ? x[i] : 0;
-            if (start > 0) sum = add_lanes(sum, factors.at(i, k), x + k, start, dealing(p, start, k, x, false));
-            for (Index q = start; q < p; ++q) {
-                const Index other = forward ? q : order - 1 - q;
-                sum += *factors.at(i, other) * x[other];
-            }
-            if (!from_b) sum = x[i] - sum;
-            x[i] = task.unit ? sum : plan.divides ? sum / ends[i] : sum * ends[i];
-        }
-    }
-    /// sum + f(0) x(0) + ... with two or more chains, as add_dealt would do it.
-    static T add_lanes(T sum, const T* f, const T* x, Index count, const Dealing& dealing)
-    {
-        constexpr int size = lanes<Real<T>>;
-        Index k = 0;
-        const auto add_singles = [&](Index end) {
-            for (; k < end; ++k) sum += f[k] * x[k];
-        };
-        if (count >= dealing.least) add_singles(std::min(dealing.lead, count));
-        if (const Index last = k + (count - k) / dealing.step * dealing.step; count >= dealing.least && k < last) {
-            Lanes<T> some{sum}, others{};
-            for (; k < last; k += dealing.chains) {
-                some += load(f + k) * load(x + k);
-                if (dealing.chains > size) others += load(f + k + size) * load(x + k + size);
-            }
-            sum = total(dealing.chains > size ? some + others : some);
-        }
-        add_singles(count);
-        return sum;
     }
 
     /// How the terms of earlier groups are dealt out. `b` is the first system's column or row.
@@ -310,19 +266,22 @@ private:
         }
     }
 
-    template <int registers>
-    void end(Unknown<T, registers>& sum, T diagonal) const
+    template <class U>
+    void end(U& sum, T diagonal) const
     {
         if (!plan.divides) return multiply_by(sum, diagonal);
-        for (int i = 0; i < sum.width; ++i)
-            if constexpr (!Complex<T>)
-                sum.part[0][i] /= fill(diagonal);
-            else
-                for (int l = 0; l < lanes<Real<T>>; ++l) {
-                    const T x = divide(T{sum.part[0][i][l], sum.part[1][i][l]}, diagonal);
-                    sum.part[0][i][l] = x.re;
-                    sum.part[1][i][l] = x.im;
-                }
+        if constexpr (std::is_same_v<U, T>)
+            sum /= diagonal;
+        else
+            for (int i = 0; i < sum.width; ++i)
+                if constexpr (!Complex<T>)
+                    sum.part[0][i] /= fill(diagonal);
+                else
+                    for (int l = 0; l < lanes<Real<T>>; ++l) {
+                        const T x = divide(T{sum.part[0][i][l], sum.part[1][i][l]}, diagonal);
+                        sum.part[0][i][l] = x.re;
+                        sum.part[1][i][l] = x.im;
+                    }
     }
 };
 

@@ -5,7 +5,9 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 
+#include "base/each.h"
 #include "base/inline.h"
 #include "base/lanes.h"
 #include "base/scalar.h"
@@ -14,6 +16,8 @@ namespace zyn {
 
 /// How many packed columns lie side by side.
 inline constexpr int panel_columns = 8;
+/// From one step to the next; a column alone has no gaps.
+constexpr Index panel_step(Index columns) { return columns == 1 ? 1 : panel_columns; }
 
 /// How many numbers a register holds.
 template <class T>
@@ -109,112 +113,126 @@ struct Merge {
     }
 };
 
-/// One strip: registers of rows that start `apart` from one another and may overlap.
+/// Where sums take turns, even steps have one and odd ones another; a step that is left over joins their total. Between
+/// blocks of the depth the odd sum waits that far behind the even one.
+struct Turns {
+    Index behind;
+    bool begun, unfinished;
+};
+
+/// One strip: registers of rows side by side, of which the last one may overlap the one before it. Where the rows fill
+/// no register, the last one stands for the others.
 template <class T, bool transposed, int ways, int columns, int registers>
-ALWAYS_INLINE inline void multiply_strip(Index depth, const T* x, Index row, Index step, const Factor<T>* y,
-                                         const Merge<T>& merge, T* c, Index ldc, Index apart)
+ALWAYS_INLINE inline void multiply_strip(Index rows, Index depth, const T* x, Index row, Index step, const Factor<T>* y,
+                                         const Merge<T>& merge, T* c, Index ldc, Turns turns)
 {
     using V = Lanes<Real<T>>;
     constexpr int size = per_register<T>;
-    V sum[columns][registers];
+    V sum[ways][columns][registers];
+    const Index last = std::max<Index>(rows - size, 0);
+    const auto first_row = [&](int r) { return r == registers - 1 ? last : r * size; };
     const auto for_each = [&](auto use) ALWAYS_INLINE {
 #pragma GCC unroll 8
         for (int j = 0; j < columns; ++j)
 #pragma GCC unroll 4
-            for (int r = 0; r < registers; ++r) {
-                const auto old = [&] { return load(reals(c + j * ldc + r * apart)); };
-                use(sum[j][r], old);
-            }
+            for (int r = 0; r < registers; ++r) use(j, r, j * ldc + first_row(r));
     };
-    const auto add_register = [&](V(&sum)[columns][registers], int r, V v, Index p) ALWAYS_INLINE {
+    const auto merged = [&](auto use) ALWAYS_INLINE {
+        for_each([&](int j, int r, Index at) ALWAYS_INLINE { use(sum[0][j][r], [=] { return load(reals(c + at)); }); });
+    };
+    const auto add_register = [&](int way, int r, V v, Index p) ALWAYS_INLINE {
 #pragma GCC unroll 8
-        for (int j = 0; j < columns; ++j) sum[j][r] += v * y[p * panel_columns + j];
+        for (int j = 0; j < columns; ++j) sum[way][j][r] += v * y[p * panel_step(columns) + j];
     };
-    const auto add_step = [&](V(&sum)[columns][registers], Index p) ALWAYS_INLINE {
-        const auto rows = [&](int r)
-                              ALWAYS_INLINE { return load(reals(x + r * apart * (size == 1 ? row : 1) + p * step)); };
-        if constexpr (Complex<T> && columns <= 2) {  // all of Y's registers fit beside the sums: 15 % faster
+    const auto read = [&](int r, Index p) ALWAYS_INLINE {
+        if constexpr (transposed) {
+            Lanes<Unit<T>> v = {};
 #pragma GCC unroll 4
-            for (int r = 0; r < registers; ++r) add_register(sum, r, rows(r), p);
+            for (int l = 0; l < size; ++l)
+                v[l] = std::bit_cast<Unit<T>>(x[std::min(first_row(r) + l, rows - 1) * row + p * step]);
+            return reinterpret_cast<V>(v);
+        } else {
+            const T* const from = x + first_row(r) * (size == 1 ? row : 1) + p * step;
+            if (columns == 1 && r == 0) __builtin_prefetch(from + 256 / sizeof(T));  // half the time from memory
+            return load(reals(from));
+        }
+    };
+    const auto add_step = [&](int way, Index p) ALWAYS_INLINE {
+        if constexpr (transposed || (Complex<T> && columns <= 2)) {  // all of Y's registers fit beside the sums
+#pragma GCC unroll 4
+            for (int r = 0; r < registers; ++r) add_register(way, r, read(r, p), p);
         } else {
             V v[registers];
 #pragma GCC unroll 4
-            for (int r = 0; r < registers; ++r) v[r] = rows(r);
-#pragma GCC unroll 8
-            for (int j = 0; j < columns; ++j)
-#pragma GCC unroll 4
-                for (int r = 0; r < registers; ++r) sum[j][r] += v[r] * y[p * panel_columns + j];
+            for (int r = 0; r < registers; ++r) v[r] = read(r, p);
+            for_each([&](int j, int r, Index)
+                         ALWAYS_INLINE { sum[way][j][r] += v[r] * y[p * panel_step(columns) + j]; });
         }
     };
-    merge.start(for_each);
+    merge.start(merged);
+    if constexpr (ways == 2)
+        for_each([&](int j, int r, Index at)
+                     ALWAYS_INLINE { sum[1][j][r] = turns.begun ? load(reals(c + at + turns.behind)) : V{}; });
     Index p = 0;
-    if constexpr (transposed) {
-        for (; p + size <= depth; p += size)
+    if constexpr (transposed)
+        for (; rows >= size && step == 1 && p + size <= depth; p += size)
 #pragma GCC unroll 4
             for (int r = 0; r < registers; ++r) {
-                transpose_square(x + r * apart * row + p, row,
-                                 [&](int q, V v) ALWAYS_INLINE { add_register(sum, r, v, p + q); });
+                transpose_square(x + first_row(r) * row + p, row,
+                                 [&](int q, V v) ALWAYS_INLINE { add_register(q % ways, r, v, p + q); });
                 // Y is read again for the next registers: kept in others, it would drive out the sums.
                 if (columns > 2) asm("" : "+r"(y));
             }
-        for (; p < depth; ++p)
 #pragma GCC unroll 4
-            for (int r = 0; r < registers; ++r) {
-                Lanes<Unit<T>> v = {};
-#pragma GCC unroll 4
-                for (int l = 0; l < size; ++l) v[l] = *units(x + (r * apart + l) * row + p);
-                add_register(sum, r, reinterpret_cast<V>(v), p);
-            }
-    } else if constexpr (ways == 2) {
-        V odd[columns][registers] = {};
-        for (; p + 2 <= depth; p += 2) add_step(sum, p), add_step(odd, p + 1);
-#pragma GCC unroll 8
-        for (int j = 0; j < columns; ++j)
-#pragma GCC unroll 4
-            for (int r = 0; r < registers; ++r) sum[j][r] += odd[j][r];
-        if (p < depth) add_step(sum, p);
-    } else {
-#pragma GCC unroll 4
-        for (; p < depth; ++p) add_step(sum, p);
+    for (; p + ways <= depth; p += ways) {
+        add_step(0, p);
+        if constexpr (ways == 2) add_step(1, p + 1);
     }
-    merge.end(for_each);
-#pragma GCC unroll 8
-    for (int j = 0; j < columns; ++j)
-#pragma GCC unroll 4
-        for (int r = 0; r < registers; ++r) store(reals(c + j * ldc + r * apart), sum[j][r]);
+    if constexpr (ways == 2) {
+        if (turns.unfinished)
+            for_each([&](int j, int r, Index at) ALWAYS_INLINE { store(reals(c + at + turns.behind), sum[1][j][r]); });
+        else
+            for_each([&](int j, int r, Index) ALWAYS_INLINE { sum[0][j][r] += sum[1][j][r]; });
+        if (p < depth) add_step(0, p);
+    }
+    merge.end(merged);
+    for_each([&](int j, int r, Index at) ALWAYS_INLINE { store(reals(c + at), sum[0][j][r]); });
 }
 
 template <class T, bool transposed, int ways, int columns>
 [[gnu::noinline]] void multiply_strips(Index rows, Index depth, const T* x, Index row, Index step, const Factor<T>* y,
-                                       const Merge<T>& merge, T* c, Index ldc)
+                                       const Merge<T>& merge, T* c, Index ldc, Turns turns)
 {
-    constexpr int size = per_register<T>, wide = (columns <= 2 ? 4 : columns <= 4 ? 2 : 1) / ways;
-    const auto next = [&]<int registers>(Index apart = per_register<T>) ALWAYS_INLINE {
-        multiply_strip<T, transposed, ways, columns, registers>(depth, x, row, step, y, merge, c, ldc, apart);
-        rows -= registers * size, x += registers * size * row, c += registers * size;
-    };
-    // A register without a partner goes first, and the last two may overlap: fewer sums would wait for one another.
-    if (const Index left = rows % (2 * size); left > 0 && left <= size) next.template operator()<1>();
-    while (rows >= std::max(wide, 2) * size || rows == wide * size) next.template operator()<wide>();
-    while (rows > 0) next.template operator()<2>(std::min<Index>(size, rows - size));
+    constexpr int size = per_register<T>, wide = std::min(4, 8 / (columns * ways)), most = std::max(wide, 2);
+    while (rows > 0) {
+        // The last two strips share their registers: a single one would wait for its own sums.
+        const Index left = (rows + size - 1) / size;
+        const Index now = left <= most ? left : left < most + wide ? left / 2 : wide, height = now * size;
+        each<most>([&](auto before) ALWAYS_INLINE {
+            if (now == before + 1)
+                multiply_strip<T, transposed, ways, columns, before + 1>(std::min(rows, height), depth, x, row, step, y,
+                                                                         merge, c, ldc, turns);
+        });
+        rows -= height, x += height * row, c += height;
+    }
 }
 
-/// C := X Y for up to 8 packed columns, merged with the old C; the rows fill at least one register. Step p of row i is
-/// x[i * row + p * step]: rows lie side by side, of a transposed X its steps, and zyn_z anywhere. With two `ways` the
-/// even steps have one sum and the odd ones another; a step that is left over joins their total.
+/// C := X Y for up to 8 packed columns, merged with the old C. Step p of row i is x[i * row + p * step]: rows lie side
+/// by side, of a transposed X its steps, and zyn_z anywhere. With two `ways` sums take turns.
 template <class T, bool transposed, int ways>
 void multiply_panel(Index rows, Index columns, Index depth, const T* x, Index row, Index step, const Factor<T>* y,
-                    const Merge<T>& merge, T* c, Index ldc)
+                    const Merge<T>& merge, T* c, Index ldc, Turns turns)
 {
     const auto some = [&]<int count> {
         if (columns < count) return;
-        multiply_strips<T, transposed, ways, count>(rows, depth, x, row, step, y, merge, c, ldc);
+        multiply_strips<T, transposed, ways, count>(rows, depth, x, row, step, y, merge, c, ldc, turns);
         columns -= count, y += count, c += count * ldc;
     };
     // Floats that are transposed for them meet all at once, of which there are less than 8.
-    if constexpr (sizeof(T) == 4 && transposed)
+    if constexpr (sizeof(T) == 4 && transposed && ways == 1)
         some.template operator()<7>(), some.template operator()<6>(), some.template operator()<5>();
-    some.template operator()<4>(), some.template operator()<4>(), some.template operator()<3>();
+    if (columns != 5) some.template operator()<4>(), some.template operator()<4>();
+    some.template operator()<3>();
     some.template operator()<2>(), some.template operator()<1>();
 }
 

@@ -15,7 +15,6 @@
 #include <algorithm>
 
 #include "blas/level2/gemv.h"
-#include "blas/multiply/line.h"
 #include "blas/multiply/strip.h"
 
 namespace zyn {
@@ -45,18 +44,15 @@ struct ThinProduct {
     T* c;
     Index ldc;
 
-    static constexpr int size = per_register<T>;
+    static constexpr int size = per_register<T>, turns = std::is_same_v<T, double> ? 1 : 2;
     static constexpr Index most_rows = 64, longest = std::is_same_v<T, zyn_z> ? 32 : 64;  // of a block
+    static constexpr Index behind = most_rows * panel_columns;                            // lie the odd sums
 
     void run() const
     {
         if constexpr (!Complex<T>)
             if (!update && !by_turns && k > 16 && columns <= (longer.transposed() ? 2 : 1)) return run_dots();
-        if (columns == 1) return run_aside<(16 << 10) / sizeof(T), 1>(&ThinProduct::add_line);
-        if constexpr (size == 4)
-            if (rows < size) return run_aside<size, size>(&ThinProduct::add_singly);
-        if (swapped || (!update && k > longest))
-            return run_aside<most_rows, panel_columns>(&ThinProduct::add_strips_aside);
+        if ((swapped && ldc > 1) || rows < size || (!update && k > longest)) return run_aside();
         run_in_place();
     }
 
@@ -76,65 +72,17 @@ struct ThinProduct {
         }
     }
 
-    /// Sums grow outside C, those of some rows at a time; their columns lie most_rows apart. add(i, count, p, steps,
-    /// ways, sums, odd) adds the steps from p on. With two ways the odd ones have sums of their own.
-    template <Index most_rows, Index most_columns>
-    void run_aside(void (ThinProduct::*add)(Index, Index, Index, Index, int, T*, T*) const) const
+    /// Sums grow outside C, those of some rows at a time.
+    void run_aside() const
     {
-        T sums[most_rows * most_columns], odd[most_rows * most_columns];
-        const Index pairs = by_turns ? k / 2 * 2 : 0;
+        T sums[2 * behind];
+        const bool from_c = update && !(beta == T());
         for (Index i = 0, count; i < rows; i += count) {
             count = next_rows(i, most_rows);
-            const Index whole = (count + size - 1) / size * size;
-            begin(i, count, sums, most_rows);
-            std::fill_n(sums + count, whole - count, T());  // lanes without a row must not trap
-            if (pairs > 0) {
-                for (Index j = 0; j < columns; ++j) std::fill_n(odd + j * most_rows, whole, T());
-                (this->*add)(i, count, 0, pairs, 2, sums, odd);
-                for (Index j = 0; j < columns; ++j)
-                    for (Index r = j * most_rows; r < j * most_rows + count; ++r) sums[r] += odd[r];
-            }
-            if (pairs < k) (this->*add)(i, count, pairs, k - pairs, 1, sums, odd);
+            if (from_c) begin(i, count, sums);
+            add_strips(i, count, {number<T>(from_c)}, sums, most_rows);
             end(i, count, sums, most_rows);
         }
-    }
-
-    /// One column: the longer side goes past once.
-    void add_line(Index i, Index count, Index first, Index steps, int ways, T* sums, T* odd) const
-    {
-        constexpr Index longest = 512;
-        Factor<T> y[longest];
-        const Factor<T> scale(longer_factor());
-        const Pass pass = alpha_joins_longer()                            ? Pass::scaled
-                          : rows * k * Index(sizeof(T)) > Index(16) << 20 ? Pass::from_memory
-                                                                          : Pass::plain;
-        const auto add = ways == 1 ? add_products<T, 1> : add_products<T, 2>;
-        for (Index p = first, depth; p < first + steps; p += depth) {
-            depth = std::min(first + steps - p, longest);
-            pack<1>(0, 1, p, depth, 1, y);
-            add(pass, longer.transposed(), count, depth, longer.at(i, p), longer.ld(), y, scale, sums, odd);
-        }
-    }
-
-    /// Two or three rows of floats, which fill no register.
-    void add_singly(Index, Index, Index first, Index steps, int ways, T* sums, T* odd) const
-    {
-        const T of_longer = longer_factor(), of_shorter = update && !alpha_joins_longer() ? alpha : number<T>(1);
-        for (int way = 0; way < ways; ++way)
-            for (Index j = 0; j < columns; ++j)
-                for (Index i = 0; i < rows; ++i) {
-                    const T *x = longer.at(i, first + way), *y = shorter.at(j, first + way);
-                    T& to = (way == 0 ? sums : odd)[i + j * size];
-                    T sum = to;
-                    for (Index p = way; p < steps; p += ways, x += ways * longer.step, y += ways * shorter.step)
-                        sum += of_longer * *x * (of_shorter * *y);
-                    to = sum;
-                }
-    }
-
-    void add_strips_aside(Index i, Index count, Index first, Index steps, int ways, T* sums, T* odd) const
-    {
-        add_strips(i, count, first, steps, ways, {number<T>(1)}, sums, odd, most_rows);
     }
 
     /// Few steps, or sums that begin with the old C: they grow where they belong.
@@ -144,37 +92,37 @@ struct ThinProduct {
         const Merge<T> merge{beta, alpha, !update};
         for (Index i = 0, count; i < rows; i += count) {
             count = next_rows(i, height);
-            add_strips(i, count, 0, k, 1, merge, c + i, nullptr, ldc);
+            add_strips(i, count, merge, c + i, ldc);
         }
     }
 
-    /// Blocks of steps that stay in the first cache, each with 8 columns at a time. With two ways, each has a pass of
-    /// its own. Without `odd` there is one block, and the strips themselves let sums take turns.
-    void add_strips(Index i, Index count, Index first, Index steps, int ways, Merge<T> merge, T* to, T* odd,
-                    Index ld) const
+    /// Blocks of steps that stay in the first cache, each with 8 columns at a time. Transposed rows that meet one
+    /// column go on for longer.
+    void add_strips(Index i, Index count, Merge<T> merge, T* to, Index ld) const
     {
         T strip[most_rows * longest];
         Factor<T> panel[longest * panel_columns];
         const bool copied = this->copied();
-        Index done = 0;
+        const Index most = columns == 1 && longer.transposed() && !copied ? longest * panel_columns : longest;
+        Index p = 0;
         do {
-            const Index p = first + done, block = std::min(steps - done, longest), depth = block / ways;
-            if (copied) copy(i, count, p, block, strip);
+            const Index depth = std::min(k - p, most);
+            if (copied) copy(i, count, p, depth, strip);
             const T* const x = copied ? strip : longer.at(i, p);
             const Index row = copied ? 1 : longer.row, step = copied ? count : longer.step;
-            const auto multiply = size > 1 && row != 1 ? multiply_panel<T, (size > 1), 1>
-                                  : by_turns && !odd   ? multiply_panel<T, false, 2>
-                                                       : multiply_panel<T, false, 1>;
-            for (Index j = 0; j < columns; j += panel_columns)
-                for (int way = 0; way < ways; ++way) {
-                    const Index width = std::min<Index>(columns - j, panel_columns);
-                    pack<panel_columns>(j, width, p + way, depth, ways, panel);
-                    multiply(count, width, depth, x + way * step, row, ways * step, panel, merge,
-                             (way == 0 ? to : odd) + j * ld, ld);
-                }
+            const bool in_squares = size > 1 && (row != 1 || count < size);
+            const auto multiply =
+                in_squares ? (by_turns ? multiply_panel<T, (size > 1), turns> : multiply_panel<T, (size > 1), 1>)
+                           : (by_turns ? multiply_panel<T, false, turns> : multiply_panel<T, false, 1>);
+            for (Index j = 0; j < columns; j += panel_columns) {
+                const Index width = std::min<Index>(columns - j, panel_columns);
+                pack(j, width, p, depth, panel);
+                multiply(count, width, depth, x, row, step, panel, merge, to + j * ld, ld,
+                         {behind, p > 0, p + depth < k});
+            }
             merge.beta = number<T>(1);
-            done += block;
-        } while (done < steps);
+            p += depth;
+        } while (p < k);
     }
 
     /// Whether strips of the longer side are copied; otherwise they are read where they lie.
@@ -182,38 +130,38 @@ struct ThinProduct {
     {
         // Steps at such a distance compete for the same places in the cache: 2 times as slow.
         const bool crowded = !longer.transposed() && columns > 2 && k > 8 && longer.step * sizeof(T) % 4096 == 0;
-        return crowded || alpha_joins_longer() || (size > 1 && longer.transposed() && (columns >= 8 || by_turns));
+        return crowded || alpha_joins_longer() || (size > 1 && longer.transposed() && columns >= 8);
     }
 
     /// to[r + q * count] := row i + r, step p + q of the longer side, times alpha where it joins there.
     void copy(Index i, Index count, Index p, Index depth, T* to) const
     {
-        const T factor = longer_factor();
-        const bool as_is = is_one(factor), in_squares = as_is && longer.transposed();
-        const Index squares = in_squares ? depth / size * size : 0, whole = in_squares ? count / size * size : 0;
-        for (Index r = 0; r < whole; r += size)
-            for (Index q = 0; q < squares; q += size)
-                transpose_square(longer.at(i + r, p + q), longer.row,
-                                 [&](int l, auto v) { store(reals(to + r + (q + l) * count), v); });
-        for (Index q = 0; q < depth; ++q)
-            if (as_is && !longer.transposed())
-                std::copy_n(longer.at(i, p + q), count, to + q * count);
-            else
-                for (Index r = q < squares ? whole : 0; r < count; ++r) {
-                    const T x = *longer.at(i + r, p + q);
-                    to[r + q * count] = as_is ? x : factor * x;
+        if (!longer.transposed())
+            for (Index q = 0; q < depth; ++q) std::copy_n(longer.at(i, p + q), count, to + q * count);
+        else if (count < size || depth < size)
+            for (Index r = 0; r < count; ++r)
+                for (Index q = 0; q < depth; ++q) to[r + q * count] = *longer.at(i + r, p + q);
+        else  // in squares, of which the last ones overlap
+            for (Index r = 0; r < count; r += size)
+                for (Index q = 0; q < depth; q += size) {
+                    const Index row = std::min(r, count - size), step = std::min(q, depth - size);
+                    transpose_square(longer.at(i + row, p + step), longer.row, [&](int l, auto v) ALWAYS_INLINE {
+                        store(reals(to + row + (step + l) * count), v);
+                    });
                 }
+        if (const T factor = longer_factor(); !is_one(factor))
+            std::transform(to, to + depth * count, to, [=](T x) { return factor * x; });
     }
 
-    /// The shorter side's columns from j on, times alpha where it joins there: every `apart`th step.
-    template <int width>
-    void pack(Index j, Index count, Index p, Index depth, int apart, Factor<T>* panel) const
+    /// The shorter side's columns from j on, times alpha where it joins there.
+    void pack(Index j, Index count, Index p, Index depth, Factor<T>* panel) const
     {
         const auto put = [&](auto value) {
             for (Index q = 0; q < depth; ++q)
                 for (Index l = 0; l < count; ++l) {
-                    const T x = *shorter.at(j + l, p + q * apart);
-                    panel[q * width + l] = Factor<T>(value(shorter.conjugated ? conj(x) : x), longer.conjugated);
+                    const T x = *shorter.at(j + l, p + q);
+                    panel[q * panel_step(count) + l] =
+                        Factor<T>(value(shorter.conjugated ? conj(x) : x), longer.conjugated);
                 }
         };
         if (update && !swapped)
@@ -231,28 +179,32 @@ struct ThinProduct {
     /// How many rows come next. The last ones fill a register, if all do.
     Index next_rows(Index i, Index most) const
     {
+        // The processor foresees the steps of only so many rows that come from memory: half the time.
+        if (columns > 1 && !Complex<T> && longer.transposed() && rows * k * Index(sizeof(T)) > Index(16) << 20)
+            most = 16;
         const Index count = std::min(most, rows - i), left = rows - i - count;
         return left > 0 && left < size ? count - size : count;
     }
 
-    /// Sums begin with what C brings, and end there: use(sum, element of C) for each.
+    /// use(sum, element of C) for each, down the columns of C: other ways they may drive one another out of the cache.
     template <class Use>
     void for_each(Index i, Index count, T* sums, Index ld, Use use) const
     {
-        for (Index j = 0; j < columns; ++j, sums += ld)
-            if (swapped)
-                for (Index r = 0; r < count; ++r) use(sums[r], c[j + (i + r) * ldc]);
-            else
-                for (Index r = 0; r < count; ++r) use(sums[r], c[i + r + j * ldc]);
-    }
-    void begin(Index i, Index count, T* sums, Index ld) const
-    {
-        if (!update || beta == T())
-            for_each(i, count, sums, ld, [](T& sum, const T&) { sum = T(); });
-        else if (is_one(beta))
-            for_each(i, count, sums, ld, [](T& sum, const T& old) { sum = old; });
+        if (swapped)
+            for (Index r = 0; r < count; ++r)
+                for (Index j = 0; j < columns; ++j) {
+                    use(sums[r + j * ld], c[j + (i + r) * ldc]);
+                    asm("");  // too short for a vector loop
+                }
         else
-            for_each(i, count, sums, ld, [b = beta](T& sum, const T& old) { sum = b * old; });
+            for (Index j = 0; j < columns; ++j)
+                for (Index r = 0; r < count; ++r) use(sums[r + j * ld], c[i + r + j * ldc]);
+    }
+    void begin(Index i, Index count, T* sums) const
+    {
+        if (count < size) std::fill_n(sums, behind, T());  // lanes without a row must not trap
+        for_each(i, count, sums, most_rows,
+                 [b = beta, kept = is_one(beta)](T& sum, const T& old) { sum = kept ? old : b * old; });
     }
     void end(Index i, Index count, T* sums, Index ld) const
     {
@@ -272,14 +224,15 @@ void multiply_thin(char opa, char opb, Index m, Index n, Index k, T alpha, const
 {
     k = std::max<Index>(k, 0);
     if constexpr (!Complex<T>)
-        if (n == 1 && opa == 'N') return level2::gemv('N', m, k, alpha, a, lda, b, opb == 'N' ? 1 : ldb, beta, c, 1);
+        if (n == 1 && opa == 'N')
+            return level2::gemv('N', m, k, alpha, a, lda, b, opb == 'N' || k == 1 ? 1 : ldb, beta, c, 1);
     const bool update = opa == 'N' || (opa == 'T' && opb == 'C');
     const auto multiply = [&](Index first, Index rows, bool by_turns) {
         const auto left = [&] {
             return opa == 'N' ? Side<T>{a + first, 1, lda, false} : Side<T>{a + first * lda, lda, 1, opa == 'C'};
         };
         const auto right = [&] { return opb == 'N' ? Side<T>{b, ldb, 1, false} : Side<T>{b, 1, ldb, opb == 'C'}; };
-        if (rows < 8 && rows < n)
+        if (rows < (k > 4 ? 8 : 4) && rows < n)
             ThinProduct<T>{n, rows, k, alpha, right(), left(), true, update, by_turns, beta, c + first, ldc}.run();
         else
             ThinProduct<T>{rows, n, k, alpha, left(), right(), false, update, by_turns, beta, c + first, ldc}.run();

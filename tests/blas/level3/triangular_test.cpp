@@ -241,6 +241,15 @@ TEST(TriangularSolve, KeepsNegativeZeros)
     EXPECT_TRUE(std::signbit(b[0]) && std::signbit(b[1]));
 }
 
+TEST(TriangularSolve, KeepsAnInfiniteUnknownFromThoseBeforeIt)
+{
+    const int64_t one = 1, order = 7;
+    const float a[49] = {}, alpha = 1;
+    float b[] = {1, 1, 1, 1, 1, INFINITY, 1};
+    zyn_blas_xstrsm("L", "L", "N", "U", &order, &one, &alpha, a, &order, b, &order);
+    EXPECT_EQ(b[4], 1);
+}
+
 /// 1 / a must not fail where |a|² leaves the range.
 TEST(TriangularSolve, DividesByExtremeNumbers)
 {

@@ -191,6 +191,26 @@ TYPED_TEST(Products, WithAShortSideAddInTheirOwnOrder)
                     }
 }
 
+/// A row without gaps is worked on like a column.
+TYPED_TEST(Products, AreTheSameForARowWithAndWithoutGaps)
+{
+    using T = TypeParam;
+    const auto fraction = [&] { return this->fraction(); };
+    const T some = number<T>(0.3, 0.1);
+    const Index n = 71;
+    for (Index k : {3, 9, 67})
+        for (char opa : {'N', 'T', 'C'})
+            for (char opb : {'N', 'T', 'C'}) {
+                const Operand<T> a(opa, 1, k, fraction), b(opb, k, n, fraction);
+                std::vector<T> row(n), with_gaps(2 * n);
+                for (Index j = 0; j < n; ++j) row[j] = with_gaps[2 * j] = fraction();
+                multiply(opa, opb, 1, n, k, some, a.data.data(), a.ld, b.data.data(), b.ld, some, row.data(), 1);
+                multiply(opa, opb, 1, n, k, some, a.data.data(), a.ld, b.data.data(), b.ld, some, with_gaps.data(), 2);
+                for (Index j = 0; j < n; ++j)
+                    ASSERT_EQ(row[j], with_gaps[2 * j]) << opa << opb << " " << k << ": " << j;
+            }
+}
+
 TYPED_TEST(Products, ReadNothingThatAlphaAndBetaDropOut)
 {
     using T = TypeParam;
