@@ -3,12 +3,12 @@
 // whole numbers is checked all the same.
 #include "bigint/transform.h"
 
-#include <atomic>
 #include <cstring>
 
 #include "base/lanes.h"
-#include "dft/engine/plan.h"
-#include "serv/work_buffer.h"
+#include "bigint/long_transform.h"
+#include "bigint/pieces.h"
+#include "bigint/plans.h"
 
 namespace zyn::bigint {
 
@@ -16,38 +16,13 @@ namespace {
 
 using dft::Direction;
 using dft::Plan;
+using Complex = Lanes<double>;
 
 constexpr Index digits_of_limb = 4;
 constexpr Index block = 64;  // limbs that are cut and joined at once
 
 constexpr Index transform_from = 190;  // limbs of the shorter operand: below, halves are faster
 constexpr Index transform_to = 65536;  // limbs of both: their errors reach 0.07
-
-/// 9, 10, 12, 15 or 16 times a power of two: lengths for which transforms are fast
-Index transform_length(Index digits)
-{
-    const Index sixteenth = static_cast<Index>(std::bit_ceil(static_cast<std::uint64_t>(digits))) / 16;
-    for (const int times : {9, 10, 12, 15})
-        if (digits <= times * sixteenth) return times * sixteenth;
-    return 16 * sixteenth;
-}
-
-/// Making a plan takes as long as two transforms. There are few lengths, so each plan is made once and kept: 25 MB for
-/// all of them.
-const Plan<double>* plan_for(Index length)
-{
-    // Every length is a number of four bits times a power of two.
-    static std::atomic<const Plan<double>*> plans[20][8];
-    const int bits = std::bit_width(static_cast<std::uint64_t>(length));
-    std::atomic<const Plan<double>*>& kept = plans[bits][length >> (bits - 4) & 7];
-    const Plan<double>* plan = kept;
-    if (plan) return plan;
-
-    std::unique_ptr<Plan<double>> made;
-    if (Plan<double>::commit(made, dft::Data::real, length, dft::ScaleKind::backward) != dft::success) return nullptr;
-    // Another thread may have been faster.
-    return kept.compare_exchange_strong(plan, made.get()) ? made.release() : plan;
-}
 
 void cut(double* digits, Index length, const Limb* u, Index n)
 {
@@ -69,8 +44,8 @@ void cut(double* digits, Index length, const Limb* u, Index n)
     std::fill(digits + n * digits_of_limb, digits + length, 0);
 }
 
-/// r := the number with these digits, rounded. False if one of them is far from a whole number.
-bool join(Limb* r, Index n, const double* digits)
+/// r := the number with these digits times `scale`, rounded. False if one of them is far from a whole number.
+bool join(Limb* r, Index n, const double* digits, double scale)
 {
     using Whole = Lanes<std::int64_t>;
     const Lanes<double> to_whole = fill(0x1.8p52);  // whoever adds it has the rounded number in the lowest bits
@@ -80,7 +55,7 @@ bool join(Limb* r, Index n, const double* digits)
         const Index limbs = std::min(block, n - i);
         std::int64_t whole[block * digits_of_limb];
         for (Index k = 0; k < limbs * digits_of_limb; k += 2) {
-            const Lanes<double> digit = load(digits + i * digits_of_limb + k), rounded = digit + to_whole;
+            const Lanes<double> digit = fill(scale) * load(digits + i * digits_of_limb + k), rounded = digit + to_whole;
             const Lanes<double> error = digit - (rounded - to_whole);
             near = _mm_and_pd(near, _mm_cmplt_pd(error * error, fill(0.25 * 0.25)));
             store(whole + k, std::bit_cast<Whole>(rounded) - std::bit_cast<Whole>(to_whole));
@@ -99,42 +74,56 @@ bool join(Limb* r, Index n, const double* digits)
     return _mm_movemask_pd(near) == 3;
 }
 
-/// a := a b, complex
-void multiply_parts(double* a, const double* b, Index parts)
-{
-    for (Index i = 0; i < parts; i += 2) {
-        const Lanes<double> x = load(a + i), y = load(b + i);
-        store(a + i, complex_product(y, x));
+/// Products of so many limbs by one transform of each factor
+class OneTransform {
+public:
+    explicit OneTransform(Index limbs)
+        : length(fast_length(limbs * digits_of_limb)),
+          plan(plan_for(dft::Data::real, length)),
+          work(plan ? plan->work_bytes() : 0)
+    {
     }
-}
+    explicit operator bool() const { return plan && work; }
+    Index size() const { return length / 2 + 1; }
+
+    void cut(Complex* x, const Limb* u, Index n, Limb*) const
+    {
+        bigint::cut(reinterpret_cast<double*>(x), length, u, n);
+        transform(Direction::forward, x);
+    }
+    void multiply(Complex* x, const Complex* y, bool) const
+    {
+        for (Index k = 0; k < size(); ++k) x[k] = complex_product(y[k], x[k]);
+    }
+    bool join(Limb* r, Index n, Complex* x) const
+    {
+        transform(Direction::backward, x);
+        return bigint::join(r, n, reinterpret_cast<double*>(x), 1 / static_cast<double>(length));
+    }
+
+private:
+    void transform(Direction direction, Complex* x) const
+    {
+        auto* const numbers = reinterpret_cast<double*>(x);
+        plan->real(direction, dft::PackedOrder::ccs, numbers, numbers, work.get());
+    }
+
+    Index length;
+    const Plan<double>* plan;
+    WorkBuffer work;
+};
 
 }  // namespace
 
 bool multiply_by_transform(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
 {
-    const Index n = un + vn;
-    if (std::min(un, vn) < transform_from || n > transform_to) return false;
-
-    const Index length = transform_length(n * digits_of_limb), room = length + 2;
-    const Plan<double>* const plan = plan_for(length);
-    if (!plan) return false;
-    const bool is_square = u == v && un == vn;
-    const WorkBuffer digits((is_square ? 1 : 2) * room * sizeof(double)), work(plan->work_bytes());
-    if (!digits) return false;
-    const auto transform = [&](Direction direction, double* x) {
-        return plan->real(direction, dft::PackedOrder::ccs, x, x, work.get()) == dft::success;
-    };
-
-    double* x = static_cast<double*>(digits.get());
-    double* y = is_square ? x : x + room;
-    cut(x, length, u, un);
-    if (!transform(Direction::forward, x)) return false;
-    if (!is_square) {
-        cut(y, length, v, vn);
-        if (!transform(Direction::forward, y)) return false;
-    }
-    multiply_parts(x, y, room);
-    return transform(Direction::backward, x) && join(r, n, x);
+    if (vn < transform_from) return false;
+    // v is too long for pieces of u that fit one transform, or u too short for two of them.
+    if (un + vn > transform_to && (vn > transform_to / 2 || 3 * un < 4 * vn))
+        return multiply_by_short_transforms(r, u, un, v, vn);
+    const Index most = transform_to - vn, pieces = (un + most - 1) / most, piece = (un + pieces - 1) / pieces;
+    const OneTransform transforms(piece + vn);
+    return transforms && multiply_pieces(transforms, r, u, un, piece, v, vn);
 }
 
 }  // namespace zyn::bigint

@@ -5,8 +5,8 @@
 
 namespace zyn::bigint {
 
-/// r := u v; u and v may be the same. False where halves are faster, or the transform can't be had or was not exact
-/// enough: r holds no result then.
+/// r := u v, un >= vn; u and v may be the same. False where halves are faster, or the transform can't be had or was not
+/// exact enough: r holds no result then.
 bool multiply_by_transform(Limb* r, const Limb* u, Index un, const Limb* v, Index vn);
 
 }  // namespace zyn::bigint

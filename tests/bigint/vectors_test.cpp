@@ -56,8 +56,9 @@ TEST(LimbVectors, ProductsOfAllLengths)
 TEST(LimbVectors, LongProducts)
 {
     std::mt19937_64 random(14);
-    const std::pair<int, int> lengths[] = {{4750, 4750},   {6500, 5000},   {7500, 7500},   {8193, 8192},
-                                           {32768, 32768}, {40000, 33000}, {65536, 65535}, {100000, 700}};
+    const std::pair<int, int> lengths[] = {{4750, 4750},   {6500, 5000},   {7500, 7500},
+                                           {8193, 8192},   {32768, 32768}, {40000, 33000},
+                                           {65536, 65535}, {100000, 700},  {400000, 30000}};
     for (const auto& [un, vn] : lengths)
         for (const Limb fill : {~Limb(0), Limb(0x8000800080008000), Limb(0x7FFF7FFF7FFF7FFF), Limb(0)}) {
             Limbs u(un, fill), v(vn, fill), r(un + vn), square(2 * vn);
