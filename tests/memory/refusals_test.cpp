@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cmath>
 #include <cstdlib>
+#include <new>
 #include <string>
 #include <vector>
 
@@ -17,6 +18,17 @@
 #include "zyn/pde.h"
 #include "zyn/spblas.h"
 #include "zyn/trans.h"
+
+/// Threads are started with memory of the language's own.
+static std::atomic<bool> no_new;
+void* operator new(std::size_t bytes)
+{
+    if (void* const block = no_new ? nullptr : std::malloc(bytes)) return block;
+    throw std::bad_alloc();
+}
+// Inline, gcc would take free for a mistake.
+[[gnu::noinline]] void operator delete(void* block) noexcept { std::free(block); }
+[[gnu::noinline]] void operator delete(void* block, std::size_t) noexcept { std::free(block); }
 
 namespace {
 
@@ -107,9 +119,11 @@ Numbers transform(int domain, std::vector<int64_t> lengths, Set set)
     d->conjugate_even_storage = ZYN_DFT_COMPLEX_COMPLEX;
     set(*d);
     Numbers in = whole_numbers(70000), out(70000);
+    no_new = true;
     int status = zyn_dft_commit_descriptor_core(&d, 0);
     if (!status) status = d->compute_forward(d, in.data(), out.data(), nullptr, nullptr);
     if (!status) status = d->compute_backward(d, out.data(), in.data(), nullptr, nullptr);
+    no_new = false;
     zyn_dft_free_allocated_buffers(d);
     zyn_serv_zyn_free(d);
     if (status) return {};

@@ -104,6 +104,23 @@ TEST(TrigonometricTransform, ComputesItsSums)
     check_all<float>({2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 14, 15, 16, 33, 100}, 3e-6);
 }
 
+/// Result 1 of a cosine transform adds up from the middle: first two large terms go, then a small one comes.
+TEST(TrigonometricTransform, KeepsTheOrderOfItsFirstSum)
+{
+    const int64_t n = 6, kind = ZYN_PDETT_COSINE;
+    int64_t ipar[11], status;
+    double dpar[2 + n], x[n + 1] = {};
+    zyn_dft_record* handle = nullptr;
+    zyn_pdett_d_init_trig_transform(&n, &kind, ipar, dpar, &status);
+    ipar[ZYN_PDETT_UNSCALED] = 1;
+    zyn_pdett_d_commit_trig_transform(x, &handle, ipar, dpar, &status);
+    const double* const cosines = dpar + ZYN_PDETT_TABLE;
+    x[0] = -0x1p60 * cosines[2], x[1] = 0.5, x[2] = 0x1p59;
+    zyn_pdett_d_forward_trig_transform(x, &handle, ipar, dpar, &status);
+    EXPECT_EQ(x[1], cosines[0]);
+    zyn_pdett_free_trig_transform(&handle, ipar, &status);
+}
+
 /// The unscaled transform of x.
 template <class R>
 std::vector<R> transformed(std::vector<R> x, int64_t kind, bool forward)

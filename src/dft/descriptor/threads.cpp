@@ -25,13 +25,14 @@ int share_out(const Record* d, Index total, const Share& share)
     std::atomic<Index> next = 0;
     std::atomic<int> result = 0;
     char* const shares = static_cast<char*>(workspace(d));
-    Workers::of_this_process().run(threads, [&](int i) {
+    const auto take_parts = [&](int i) {
         void* work = shares ? shares + i * d->max_work_size : nullptr;
         for (Index first; !result && (first = next.fetch_add(part)) < total;) {
             int none = 0;
             result.compare_exchange_strong(none, share(first, std::min(part, total - first), work));
         }
-    });
+    };
+    Workers::of_this_process().run(threads, std::ref(take_parts));
     return result;
 }
 

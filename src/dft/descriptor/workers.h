@@ -6,25 +6,27 @@
 #include <pthread.h>
 
 #include <atomic>
+#include <exception>
 #include <functional>
 #include <mutex>
-#include <system_error>
+#include <new>
 #include <thread>
+#include <type_traits>
 
 class Workers {
 public:
     static Workers& of_this_process()
     {
-        static std::atomic<Workers*> workers = [] {
-            // A fork takes only the thread that asked for it.
-            pthread_atfork(nullptr, nullptr, [] { workers = new Workers; });
-            return new Workers;
-        }();
-        return *workers;
+        static_assert(std::is_trivially_destructible_v<Workers>, "its threads wait until the process ends");
+        static Workers workers;
+        // A fork takes only the thread that asked for it.
+        [[maybe_unused]] static const int status = pthread_atfork(nullptr, nullptr, [] { new (&workers) Workers; });
+        return workers;
     }
 
-    /// Calls job(0) … job(count - 1), on this thread and on others, and returns when all are done. While another
-    /// thread's job runs, or where no thread can be started, this one does more of them.
+    /// Calls work(0) … work(count - 1), on this thread and on others, and returns when all are done. While another
+    /// thread's work runs, or where no thread can be started, this one does more of them. Pass a std::ref, for which
+    /// std::function needs no memory.
     void run(int count, const std::function<void(int)>& work)
     {
         const std::unique_lock lock(busy, std::try_to_lock);
@@ -34,7 +36,7 @@ public:
         }
         for (; threads < count - 1; ++threads) try {
                 std::thread([this, seen = round.load()] { wait_and_work(seen); }).detach();
-            } catch (const std::system_error&) {
+            } catch (const std::exception&) {  // of the system or for want of memory
                 break;
             }
         job = &work;
