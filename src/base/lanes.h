@@ -6,10 +6,16 @@
 #include <cstring>
 #include <type_traits>
 
+#include "base/scalar.h"
+
 namespace zyn {
 
 template <class R>
-using Lanes [[gnu::vector_size(16)]] = R;
+struct LanesOf {
+    using Type [[gnu::vector_size(16)]] = R;
+};
+template <class R>
+using Lanes = typename LanesOf<R>::Type;
 
 template <class R>
 inline constexpr int lanes = 16 / sizeof(R);
@@ -33,14 +39,28 @@ inline void store(Lane<V>* to, V v)
     std::memcpy(to, &v, sizeof v);
 }
 
-/// One value in every lane.
-template <class R>
-inline Lanes<R> fill(R x)
+/// One number in every place; the parts of a complex one lie side by side.
+template <class T>
+inline auto fill(T x)
 {
-    if constexpr (sizeof(R) == 8)
-        return Lanes<R>{x, x};
+    if constexpr (sizeof(T) == 16)
+        return Lanes<double>{x.re, x.im};
+    else if constexpr (Complex<T>)
+        return Lanes<float>{x.re, x.im, x.re, x.im};
+    else if constexpr (sizeof(T) == 8)
+        return Lanes<T>{x, x};
     else
-        return Lanes<R>{x, x, x, x};
+        return Lanes<T>{x, x, x, x};
+}
+
+/// The register with the lanes element(0), element(1), ...
+template <class R, class Element>
+Lanes<R> collect(Element element)
+{
+    if constexpr (lanes<R> == 2)
+        return Lanes<R>{element(0), element(1)};
+    else
+        return Lanes<R>{element(0), element(1), element(2), element(3)};
 }
 
 /// The lanes of a sum meet in this order everywhere: (0 + 1), or (0 + 1) + (2 + 3).
@@ -51,6 +71,14 @@ inline Lane<V> total(V v)
         return v[0] + v[1];
     else
         return (v[0] + v[1]) + (v[2] + v[3]);
+}
+
+/// x with the signs turned where `signs` holds -0.
+template <class V>
+inline V turn_signs(V x, V signs)
+{
+    using Bits = Lanes<std::int64_t>;
+    return reinterpret_cast<V>(reinterpret_cast<Bits>(x) ^ reinterpret_cast<Bits>(signs));
 }
 
 /// The last lane comes first.

@@ -67,7 +67,7 @@ constexpr T operator*(T a, T b)
     return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
 }
 template <zyn::Complex T>
-constexpr T operator*(zyn::Real<T> a, T b)
+constexpr T operator*(decltype(T::re) a, T b)
 {
     return {a * b.re, a * b.im};
 }

@@ -6,39 +6,15 @@
 
 #include "base/each.h"
 #include "base/inline.h"
+#include "base/pack.h"
 #include "base/scalar.h"
-#include "blas/level2/pack.h"
 
 namespace zyn::lapack {
-
-using level2::elements;
-
-/// Elements `step` apart. Floats that go through memory one by one take three times as long.
-template <class V, class T>
-ALWAYS_INLINE inline V load_apart(const T* from, Index step)
-{
-    if constexpr (std::is_same_v<V, T>) return *from;
-    if constexpr (elements<V, T> == 4) return V{from[0], from[step], from[2 * step], from[3 * step]};
-    V v;
-    for (int i = 0; i < elements<V, T>; ++i) std::memcpy(reinterpret_cast<T*>(&v) + i, from + i * step, sizeof(T));
-    return v;
-}
-template <class V, class T>
-ALWAYS_INLINE inline void store_apart(T* to, Index step, V v)
-{
-    for (int i = 0; i < elements<V, T>; ++i)
-        if constexpr (std::is_same_v<V, T>)
-            *to = v;
-        else if constexpr (elements<V, T> == 4)
-            to[i * step] = v[i];
-        else
-            std::memcpy(to + i * step, reinterpret_cast<T*>(&v) + i, sizeof(T));
-}
 
 /// Columns that share registers, or a column alone. Sharing halves the time of eight columns of zyn_c.
 template <class T, int count>
 struct ColumnsOf {
-    using V = std::conditional_t<count == 1, T, level2::Pack<T>>;
+    using V = std::conditional_t<count == 1, T, Pack<T>>;
     static constexpr int length = elements<V, T>, registers = count / length;
     static constexpr bool alone = count == 1;
 

@@ -26,9 +26,9 @@ zyn_c multiply(zyn_z a, zyn_c x)
     const zyn_z product = a * widen(x);
     return {static_cast<float>(product.re), static_cast<float>(product.im)};
 }
-level2::Pack<zyn_c> multiply(zyn_z a, level2::Pack<zyn_c> x)
+Pack<zyn_c> multiply(zyn_z a, Pack<zyn_c> x)
 {
-    const auto half = [a](__m128 two) { return _mm_cvtpd_ps((a * level2::Pack<zyn_z>{_mm_cvtps_pd(two)}).parts); };
+    const auto half = [a](__m128 two) { return _mm_cvtpd_ps((a * Pack<zyn_z>{_mm_cvtps_pd(two)}).parts); };
     return {_mm_movelh_ps(half(x.parts), half(_mm_movehl_ps(x.parts, x.parts)))};
 }
 template <class A, class V>
@@ -80,7 +80,8 @@ void solve(Columns x, const Factors<T>& a, Scale scale)
         });
     }
     each<x.registers>([&](auto r) { x.set_row(a.n - 1, r, above[r]); });
-    const auto near = [&](Index i) { return a.du[i]; }, far = [&](Index i) { return a.du2[i]; };
+    const auto near = [&](Index i) { return a.du[i]; };
+    const auto far = [&](Index i) { return a.du2[i]; };
     substitute(x, a.n, true, near, far, scale);
 }
 

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "base/inline.h"
-#include "base/lanes.h"
+#include "base/pack.h"
 #include "base/scalar.h"
 
 namespace zyn::spblas {
@@ -18,11 +18,12 @@ inline constexpr Index elements = 16 / sizeof(T);
 template <class T, int registers>
 struct Block {
     static constexpr Index columns = registers * elements<T>;
-    Lanes<Real<T>> part[registers];
+    using Register = Lanes<Real<T>>;
+    Register part[registers];
 
     /// The block whose register r is operation(r).
     template <class Operation>
-    ALWAYS_INLINE static Block each(Operation operation)
+    ALWAYS_INLINE static Block by_registers(Operation operation)
     {
         Block result;
 #pragma GCC unroll 8
@@ -32,15 +33,15 @@ struct Block {
 
     friend Block operator+(Block a, Block b)
     {
-        return each([&](int r) { return a.part[r] + b.part[r]; });
+        return by_registers([&](int r) { return a.part[r] + b.part[r]; });
     }
     friend Block operator-(Block a, Block b)
     {
-        return each([&](int r) { return a.part[r] - b.part[r]; });
+        return by_registers([&](int r) { return a.part[r] - b.part[r]; });
     }
     friend Block operator*(T a, Block b)
     {
-        return each([&](int r) {
+        return by_registers([&](int r) {
             if constexpr (Complex<T>)
                 return subtract_add(fill(a.re) * b.part[r], fill(a.im) * swap_parts(b.part[r]));
             else
@@ -58,55 +59,11 @@ inline constexpr Index width<Block<T, registers>> = Block<T, registers>::columns
 template <class T>
 using Single = std::conditional_t<sizeof(T) == 16, Block<T, 1>, T>;
 
-/// The register with the lanes element(0), element(1), ...
-template <class R, class Element>
-Lanes<R> collect(Element element)
-{
-    if constexpr (lanes<R> == 2)
-        return Lanes<R>{element(0), element(1)};
-    else
-        return Lanes<R>{element(0), element(1), element(2), element(3)};
-}
-
-/// Carries an element of T between memory and a register. By way of an array the register has to wait for its parts:
-/// products by columns take two to seven times as long in single precision.
-template <class T>
-using Carrier = std::conditional_t<sizeof(T) == 4, float, double>;
-
 /// A register of neighbouring elements, at any address.
 template <class T>
 Lanes<Real<T>> load_neighbours(const T* p)
 {
     return load(reinterpret_cast<const Real<T>*>(p));
-}
-
-/// A register of elements that lie ld apart.
-template <class T>
-Lanes<Real<T>> load_apart(const T* p, Index ld)
-{
-    if constexpr (sizeof(T) == 16)
-        return load(&p->re);
-    else
-        return Lanes<Real<T>>(collect<Carrier<T>>([&](int k) {
-            Carrier<T> element;
-            std::memcpy(&element, p + k * ld, sizeof element);
-            return element;
-        }));
-}
-
-template <class T>
-void store_apart(T* p, Index ld, Lanes<Real<T>> v)
-{
-    if constexpr (sizeof(T) == 16) {
-        store(&p->re, v);
-    } else {
-        const auto carriers = Lanes<Carrier<T>>(v);
-#pragma GCC unroll 4
-        for (int k = 0; k < elements<T>; ++k) {
-            const Carrier<T> element = carriers[k];
-            std::memcpy(p + k * ld, &element, sizeof element);
-        }
-    }
 }
 
 /// Columns of a dense matrix, T or a block of them. Rows count from 0. A block is copied register by register: all at
@@ -122,9 +79,10 @@ struct Columns {
         if constexpr (std::is_same_v<V, std::remove_const_t<T>>) {
             return *p;
         } else if constexpr (row_major) {
-            return V::each([&](int r) { return load_neighbours(p + r * elements<T>); });
+            return V::by_registers([&](int r) { return load_neighbours(p + r * elements<T>); });
         } else {
-            return V::each([&](int r) { return load_apart(p + r * elements<T> * ld, ld); });
+            return V::by_registers(
+                [&](int r) { return load_apart<typename V::Register>(p + r * elements<T> * ld, ld); });
         }
     }
 
@@ -137,7 +95,7 @@ struct Columns {
 #pragma GCC unroll 4
             for (int r = 0; r < width<V> / elements<T>; ++r)
                 if constexpr (row_major)
-                    std::memcpy(p + r * elements<T>, &v.part[r], sizeof v.part[r]);
+                    store_at(p, r * elements<T>, v.part[r]);
                 else
                     store_apart(p + r * elements<T> * ld, ld, v.part[r]);
     }

@@ -11,12 +11,12 @@ namespace zyn::spblas {
 
 /// operation(element of each operand) for every column
 template <class Operation, class T, class... More>
-T each(Operation operation, T x, More... more)
+T elementwise(Operation operation, T x, More... more)
 {
     return operation(x, more...);
 }
 template <class Operation, class T, int registers, class... More>
-Block<T, registers> each(Operation operation, Block<T, registers> x, More... more)
+Block<T, registers> elementwise(Operation operation, Block<T, registers> x, More... more)
 {
     constexpr Index columns = width<Block<T, registers>>;
     const auto elements = [](const auto& block) {
@@ -62,9 +62,9 @@ struct Divisor {
         if constexpr (shared)
             return inverse * x;
         else if constexpr (!Complex<T> && width<V> > 1)  // in registers: solves take up to 2.4 times as long without
-            return V::each([&](int r) { return x.part[r] / fill(d); });
+            return V::by_registers([&](int r) { return x.part[r] / fill(d); });
         else
-            return each([this](T x) { return quotient(x, d); }, x);
+            return elementwise([this](T x) { return quotient(x, d); }, x);
     }
 
     /// (y - sum) / d as the lower solves take it: 1/d and the difference may leave the range where the quotient
@@ -75,7 +75,7 @@ struct Divisor {
         if constexpr (!shared || !std::is_same_v<T, zyn_z>)
             return divide(y - sum);
         else
-            return each(
+            return elementwise(
                 [this](T y, T sum) {
                     const T x = y - sum;
                     if (moderate(x) && moderate(d)) return inverse * x;

@@ -11,46 +11,19 @@ namespace zyn::spblas {
 template <Index rows, class T>
 ALWAYS_INLINE inline Lanes<Real<T>> load_rows(const T* p)
 {
-    if constexpr (rows == elements<T>) {
+    if constexpr (rows == elements<T>)
         return load_neighbours(p);
-    } else {
-        Carrier<T> element;
-        std::memcpy(&element, p, sizeof element);
-        return Lanes<Real<T>>(Lanes<Carrier<T>>{element});
-    }
+    else
+        return Lanes<Real<T>>(Lanes<Carrier<T>>{load_at<Carrier<T>>(p, 0)});
 }
 
 template <Index rows, class T>
 ALWAYS_INLINE inline void store_rows(T* p, Lanes<Real<T>> v)
 {
-    if constexpr (rows == elements<T>) {
-        std::memcpy(p, &v, sizeof v);
-    } else {
-        const Carrier<T> element = Lanes<Carrier<T>>(v)[0];
-        std::memcpy(p, &element, sizeof element);
-    }
-}
-
-/// One number for every row.
-template <class T>
-Lanes<Real<T>> fill_rows(T x)
-{
-    if constexpr (!Complex<T>)
-        return fill(x);
-    else if constexpr (sizeof(T) == 16)
-        return Lanes<Real<T>>{x.re, x.im};
+    if constexpr (rows == elements<T>)
+        store_at(p, 0, v);
     else
-        return Lanes<Real<T>>{x.re, x.im, x.re, x.im};
-}
-
-/// x with the signs turned where `signs` holds -0.
-template <class V>
-inline V turn_signs(V x, V signs)
-{
-    if constexpr (sizeof(Lane<V>) == 8)
-        return _mm_xor_pd(x, signs);
-    else
-        return _mm_xor_ps(x, signs);
+        store_at(p, 0, Carrier<T>(Lanes<Carrier<T>>(v)[0]));
 }
 
 /// a_i b_i for each row
@@ -77,7 +50,7 @@ ALWAYS_INLINE inline void sweep(Index n, Step step)
 template <class T>
 void add_scaled(Index lines, Index length, T alpha, const T* x, Index ldx, T* y, Index ldy)
 {
-    const auto factor = fill_rows(alpha);
+    const auto factor = fill(alpha);
     for (Index j = 0; j < lines; ++j, x += ldx, y += ldy)
         sweep<T>(length, [&]<Index step>(Index i) {
             store_rows<step>(y + i, load_rows<step>(y + i) + times<T>(factor, load_rows<step>(x + i)));

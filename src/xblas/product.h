@@ -116,7 +116,7 @@ private:
                        !(matrix.real_diagonal && row == j);
             },
             term);
-        if constexpr (matrix.real_diagonal)  // whatever is stored as its imaginary part
+        if constexpr (Matrix::real_diagonal)  // whatever is stored as its imaginary part
             add([&](Index row) { return row < end && row == j; },
                 [](const Operand& a, const Operand& b) {
                     return Sum{{Arithmetic::product(a.part[0], b.part[0]), Arithmetic::product(a.part[0], b.part[1])}};

@@ -149,11 +149,10 @@ TYPED_TEST(Transposition, AddsEveryPairOfOperations)
         for (const char order : {'R', 'C'})
             for (const char op_a : {'N', 'T', 'R', 'C'})
                 for (const char op_b : {'N', 'T', 'R', 'C'}) {
-                    const auto operand = [&](char op, int64_t gap) {
-                        return transposes(op) ? Matrix<T>(order, columns, rows, gap)
-                                              : Matrix<T>(order, rows, columns, gap);
+                    const auto operand = [order](char op, int64_t m, int64_t n, int64_t gap) {
+                        return transposes(op) ? Matrix<T>(order, n, m, gap) : Matrix<T>(order, m, n, gap);
                     };
-                    const Matrix<T> a = operand(op_a, 1), b = operand(op_b, 2);
+                    const Matrix<T> a = operand(op_a, rows, columns, 1), b = operand(op_b, rows, columns, 2);
                     Matrix<T> c(order, rows, columns, 3);
                     Routines<T>::add(order, op_a, op_b, rows, columns, alpha, a.memory.data(), a.ld, beta,
                                      b.memory.data(), b.ld, c.memory.data(), c.ld);

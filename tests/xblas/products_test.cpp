@@ -115,7 +115,8 @@ TYPED_TEST(ExtendedProducts, OfGeneralAndBandMatricesAreExactForWholeNumbers)
     using R = Routines<T>;
     const int64_t sizes[][4] = {{1, 1, 0, 0},   {3, 5, 1, 2},   {20, 7, 2, 0},
                                 {19, 19, 3, 4}, {8, 30, 7, 29}, {40, 40, 0, 1}};
-    for (const auto& [m, n, kl, ku] : sizes) {
+    for (const auto& size : sizes) {
+        const int64_t m = size[0], n = size[1], kl = size[2], ku = size[3];
         const int64_t lda = std::max(m, kl + ku + 1) + 2;
         const Numbers<T> a(lda * n);
         for (const int32_t trans : {ZYN_XBLAS_PLAIN, ZYN_XBLAS_TRANSPOSED, ZYN_XBLAS_CONJUGATE_TRANSPOSED}) {

@@ -72,16 +72,17 @@ void run_thin(char kind, Syrk syrk, Triangular<T> trmm, Triangular<T> trsm)
         constexpr int parts = zyn::Parts<T>::count * zyn::Parts<T>::count;
         bench::compare(kind + what, bench::multiply_adds<zyn::Real<T>>(steps * parts), call);
     };
-    for (const auto& [name, routine] : {std::pair{"trmm", trmm}, {"trsm", trsm}})
+    for (const auto& routine : {std::pair{"trmm", trmm}, {"trsm", trsm}})
         for (const char* options : {"LUN", "LUT", "RUN"})
             for (const int64_t order : {4, 64, 300})
                 for (const int64_t systems : {1, 2, 8}) {
-                    if (!std::strstr(routines, name)) continue;
+                    if (!std::strstr(routines, routine.first)) continue;
                     const auto &m = *options == 'L' ? order : systems, &n = *options == 'L' ? systems : order;
-                    time(name + (" " + std::string(options)) + " " + std::to_string(m) + " x " + std::to_string(n),
+                    time(routine.first + (" " + std::string(options)) + " " + std::to_string(m) + " x " +
+                             std::to_string(n),
                          1.0 * order * order * systems, [&] {
-                             routine(options, options + 1, options + 2, "N", &m, &n, &one, a.data(), &ld, b.data(),
-                                     &ld);
+                             routine.second(options, options + 1, options + 2, "N", &m, &n, &one, a.data(), &ld,
+                                            b.data(), &ld);
                          });
                 }
     for (const char* trans : {"N", "T"})
@@ -96,7 +97,8 @@ template <class A, class T, class Multiply>
 void run_by_real_ones(const char* name, Multiply multiply, int products)
 {
     if (!std::strchr(kinds, sizeof(T) == 8 ? 'c' : 'z') || !std::strstr(routines, name)) return;
-    for (const auto& [n, k] : {std::pair<int64_t, int64_t>{400, 4}, {64, 64}, {256, 256}, {1000, 1000}, {2000, 2000}}) {
+    for (const auto& size : {std::pair<int64_t, int64_t>{400, 4}, {64, 64}, {256, 256}, {1000, 1000}, {2000, 2000}}) {
+        const int64_t n = size.first, k = size.second;
         if (n > largest) return;
         const std::vector<A> a(n * k);
         const std::vector<T> b(n * k, T{1, 1});

@@ -44,15 +44,15 @@ template <class T, class Gemm>
 void run(const char* name, Gemm gemm, T one)
 {
     constexpr int parts = zyn::Parts<T>::count;
-    for (const auto& [m, n, k, transa, transb] : products) {
-        const int64_t ld = std::max({m, n, k}) + 1;
+    for (const Product& p : products) {
+        const int64_t ld = std::max({p.m, p.n, p.k}) + 1;
         const std::vector<T> a(ld * ld, one), b = a;
         std::vector<T> c = a;
         const T beta{};
-        const auto what = std::string(name) + " " + transa + transb + " " + std::to_string(m) + " x " +
-                          std::to_string(n) + " x " + std::to_string(k);
-        bench::compare(what, bench::multiply_adds<zyn::Real<T>>(2.0 * parts * parts * m * n * k), [&] {
-            gemm(&transa, &transb, &m, &n, &k, &one, a.data(), &ld, b.data(), &ld, &beta, c.data(), &ld);
+        const auto what = std::string(name) + " " + p.transa + p.transb + " " + std::to_string(p.m) + " x " +
+                          std::to_string(p.n) + " x " + std::to_string(p.k);
+        bench::compare(what, bench::multiply_adds<zyn::Real<T>>(2.0 * parts * parts * p.m * p.n * p.k), [&] {
+            gemm(&p.transa, &p.transb, &p.m, &p.n, &p.k, &one, a.data(), &ld, b.data(), &ld, &beta, c.data(), &ld);
         });
     }
 }

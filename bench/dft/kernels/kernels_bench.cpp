@@ -27,10 +27,9 @@ struct Line {
     void time(const std::string& name, double operations, RunPlan run_plan)
     {
         const auto limit = bench::multiply_adds<T>(operations);
-        for (const auto& [direction, kernel] :
-             {std::pair("forward, ", kernels.forward), std::pair("backward, ", kernels.backward)})
-            bench::compare(name + direction + std::to_string(record.length), limit,
-                           [&] { kernel(in, out, &record, work); });
+        for (const auto& way : {std::pair("forward, ", kernels.forward), std::pair("backward, ", kernels.backward)})
+            bench::compare(name + way.first + std::to_string(record.length), limit,
+                           [&] { way.second(in, out, &record, work); });
         bench::compare(name + "plan, " + std::to_string(record.length), limit, run_plan);
     }
 

@@ -1,6 +1,7 @@
 // Where the columns of a stored matrix lie, and in which order a routine visits them.
 #pragma once
 
+#include <initializer_list>
 #include <type_traits>
 
 #include "base/inline.h"

@@ -9,9 +9,9 @@
 #include <algorithm>
 
 #include "base/inline.h"
+#include "base/pack.h"
 #include "base/sum.h"
 #include "blas/level2/order.h"
-#include "blas/level2/pack.h"
 
 namespace zyn::level2 {
 
@@ -66,6 +66,55 @@ inline constexpr char kind_of = sizeof(T) == 4    ? 's'
                                 : sizeof(T) == 16 ? 'z'
                                 : Complex<T>      ? 'c'
                                                   : 'd';
+
+/// y + a x or y + conj(a) x, where a complex product's halves are added one after the other: first those with the real
+/// part of a, or of x.
+template <bool by_x = false, bool conjugated = false, class V>
+ALWAYS_INLINE inline V add_product(V y, V a, V x)
+{
+    if constexpr (requires { a.parts; }) {
+        if constexpr (by_x) {
+            const auto b = conjugated ? subtract_add(-decltype(a.parts){}, -a.parts) : a.parts;
+            const auto im = subtract_add(-decltype(x.parts){}, imaginary_parts(x.parts));
+            return {(y.parts + real_parts(x.parts) * b) + im * swap_parts(b)};
+        } else {
+            const auto turned = subtract_add(-decltype(x.parts){}, swap_parts(x.parts));
+            return {(y.parts + real_parts(a.parts) * x.parts) +
+                    imaginary_parts(a.parts) * (conjugated ? -turned : turned)};
+        }
+    } else if constexpr (requires { a.re; }) {
+        const V b = conj_if<conjugated>(a), p = by_x ? x : b, q = by_x ? b : x;
+        return {(y.re + p.re * q.re) - p.im * q.im, (y.im + p.re * q.im) + p.im * q.re};
+    } else {
+        return y + a * x;
+    }
+}
+
+/// One element and zeros.
+template <class V, class T>
+ALWAYS_INLINE inline V first_of(T x)
+{
+    if constexpr (std::is_same_v<V, T>)
+        return x;
+    else if constexpr (Complex<T>)
+        return {Lanes<Real<T>>{x.re, x.im}};
+    else
+        return V{x};
+}
+
+/// The sum of the elements.
+template <class T, class V>
+ALWAYS_INLINE inline T sum_of(V v)
+{
+    if constexpr (std::is_same_v<V, T>)
+        return v;
+    else if constexpr (std::is_same_v<T, zyn_c>)
+        return {v.parts[0] + v.parts[2], v.parts[1] + v.parts[3]};
+    else if constexpr (std::is_same_v<T, zyn_z>)
+        return {v.parts[0], v.parts[1]};
+    else
+        return total(v);
+}
 
 /// sum ± op(a) x
 template <bool minus, char halves, bool conjugated = false, class V>

@@ -49,7 +49,9 @@ T own_term(const TriangularBand<T>& band, Index j, T x)
 template <Case c, int count, class T, class X>
 FLATTEN void spread_columns(const TriangularBand<T>& band, Index j, X x)
 {
-    const auto [column, t] = Group<count, T>(band.a, j, x);
+    const T* column[count];
+    T t[count];
+    take(band.a, j, x, column, t);
     const Index first = band.first(c.upper, j, count), last = band.last(c.upper, j);
     if constexpr (count == 1) {
         constexpr Pass pass = {.rows = "y0", .registers = 1};

@@ -47,7 +47,9 @@ FLATTEN void solve_and_spread(const TriangularBand<T>& band, Index j, X x)
 {
     constexpr char near_halves = !c.is('z') ? '\0' : c.upper ? 'a' : 'x';
     constexpr char far_halves = !c.is('z') ? '\0' : c.upper ? 'x' : 'a';
-    auto [column, t] = Group<count, T>(band.a, j, x);
+    const T* column[count];
+    T t[count];
+    take(band.a, j, x, column, t);
     constexpr int from = c.upper ? count - 1 : 0, to = count - 1 - from;  // solved first and last
     t[from] = by_diagonal(band, j + from, t[from]);
     if constexpr (count == 2) {
@@ -68,7 +70,9 @@ FLATTEN void sum_and_solve(const TriangularBand<T>& band, Index j, X x)
 {
     constexpr Pass pass = sums_of(c, count);
     constexpr bool conjugated = c.op == 'C';
-    auto [column, s] = Group<count, T>(band.a, j, x);
+    const T* column[count];
+    T s[count];
+    take(band.a, j, x, column, s);
     constexpr int from = c.upper ? 0 : count - 1, to = count - 1 - from;  // solved first and last
     const Index far = band.far(c.upper, j);
     const auto take_far_row = [&] {

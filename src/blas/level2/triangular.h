@@ -34,21 +34,12 @@ void with_case(char uplo, char trans, Index n, T* x, Index incx, Body&& body)
     uplo == 'U' ? with_op.template operator()<true>() : with_op.template operator()<false>();
 }
 
-/// Neighbouring columns and their own elements of x.
-template <int count, class T>
-struct Group {
-    const T* column[count];
-    T x[count];
-
-    template <class X>
-    ALWAYS_INLINE Group(Columns<const T> a, Index j, X view)
-    {
-        each<count>([&](auto c) ALWAYS_INLINE {
-            column[c] = a[j + c];
-            x[c] = view[j + c];
-        });
-    }
-};
+/// Takes the columns from j on and their own elements of x.
+template <int count, class T, class X>
+ALWAYS_INLINE inline void take(Columns<const T> a, Index j, X x, const T* (&column)[count], T (&own)[count])
+{
+    each<count>([&](auto c) ALWAYS_INLINE { column[c] = a[j + c], own[c] = x[j + c]; });
+}
 
 /// A triangle with k diagonals beside the main one.
 template <class T>

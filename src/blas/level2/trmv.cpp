@@ -101,7 +101,9 @@ FLATTEN void multiply_columns(const Columns<const T>& a, Index j, Index low, Ind
 {
     constexpr Pass pass = pass_of(c, count);
     constexpr bool conjugated = c.op == 'C', sums_apart = own_element(c, count, 0, false).has('s');
-    const auto [column, t] = Group<count, T>(a, j, x);
+    const T* column[count];
+    T t[count];
+    take(a, j, x, column, t);
     T s[count] = {};
     const Index first = c.upper ? low : j + count, last = c.upper ? j : high;
     const auto between = [&](auto r) {

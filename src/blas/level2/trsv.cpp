@@ -68,7 +68,9 @@ FLATTEN void solve_columns(const Columns<const T>& a, Index j, Index low, Index 
 {
     constexpr Pass pass = pass_of(c, count, halves);
     constexpr bool conjugated = c.op == 'C', forward = c.upper != c.plain();
-    auto [column, s] = Group<count, T>(a, j, x);
+    const T* column[count];
+    T s[count];
+    take(a, j, x, column, s);
     const Index first = c.upper ? low : j + count, last = c.upper ? j : high;
     if constexpr (!c.plain()) add_products<pass, Step<c, T>, conjugated>(first, last, column, x, s);
     each<count>([&](auto turn) {

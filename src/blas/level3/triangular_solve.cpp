@@ -12,14 +12,16 @@
 #include <string_view>
 
 #include "base/export.h"
-#include "base/quotient.h"
 #include "base/sum.h"
+#include "blas/level2/quotient.h"
 #include "blas/level3/blocks.h"
 #include "blas/level3/small_triangle.h"
 #include "zyn/blas_level3.h"
 
 namespace zyn {
 namespace {
+
+using level2::divide;
 
 enum class Groups { all, single, pairs, pairs_if_even, fours };  // an odd order has no pairs in the fourth case
 
@@ -66,22 +68,6 @@ constexpr Plan plan_of(zyn_z, std::string_view options)
             .groups = divides ? Groups::pairs_if_even : Groups::pairs,
             .divides = divides,
             .in_fours = true};
-}
-
-/// num / den with squares that need more range than the type has; each part is one division.
-template <class Wide, class T>
-T divide_in(T num, T den)
-{
-    const Wide re = den.re, im = den.im, square = re * re + im * im;
-    return {static_cast<Real<T>>((num.re * re + num.im * im) / square),
-            static_cast<Real<T>>((num.im * re - num.re * im) / square)};
-}
-inline float divide(float num, float den) { return num / den; }
-inline double divide(double num, double den) { return num / den; }
-inline zyn_c divide(zyn_c num, zyn_c den) { return divide_in<double>(num, den); }
-inline zyn_z divide(zyn_z num, zyn_z den)
-{
-    return moderate(num) && moderate(den) ? divide_in<double>(num, den) : divide_in<long double>(num, den);
 }
 
 /// How many unknowns are solved together; 4 means groups of 4, then 2, then 1.

@@ -51,23 +51,15 @@ struct InPlace {
 
 // Plain + and - mean the same. But gcc then makes one expression of the two sums of a complex step, and more copies:
 // zgemm at 85 % of the limit instead of 94.
-template <class V>
-inline V add(V x, V y)
-{
-    if constexpr (sizeof(Lane<V>) == 8)
-        return __builtin_ia32_addpd(x, y);
-    else
-        return __builtin_ia32_addps(x, y);
-}
-
-template <class V>
-inline V subtract(V x, V y)
-{
-    if constexpr (sizeof(Lane<V>) == 8)
-        return __builtin_ia32_subpd(x, y);
-    else
-        return __builtin_ia32_subps(x, y);
-}
+#ifdef __clang__
+inline auto add(auto x, auto y) { return x + y; }
+inline auto subtract(auto x, auto y) { return x - y; }
+#else
+inline Lanes<double> add(Lanes<double> x, Lanes<double> y) { return __builtin_ia32_addpd(x, y); }
+inline Lanes<float> add(Lanes<float> x, Lanes<float> y) { return __builtin_ia32_addps(x, y); }
+inline Lanes<double> subtract(Lanes<double> x, Lanes<double> y) { return __builtin_ia32_subpd(x, y); }
+inline Lanes<float> subtract(Lanes<float> x, Lanes<float> y) { return __builtin_ia32_subps(x, y); }
+#endif
 
 /// A load that the compiler neither repeats nor replaces by a copy of the register that holds the same.
 template <class R>

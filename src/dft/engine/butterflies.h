@@ -192,17 +192,17 @@ inline V rotate_between(V x, int i, int j)
 template <int rows, int n, Order order, class V, class Get, class Put>
 inline void transform_rows(Get get, Put put)
 {
-    constexpr bool pairs = requires(V half) { join(half, half); };
+    constexpr bool pairs = requires(V half) { side_by_side(half, half); };
     constexpr int alone = pairs ? rows % 2 : rows;
 #pragma GCC unroll 16
     for (int i = 0; i < alone; ++i)
         transform<n, order, V>([&](int j) { return get(i, j); }, [&](int k, V value) { put(i, k, value); });
     if constexpr (pairs) {
-        using Pair = decltype(join(V(), V()));
+        using Pair = decltype(side_by_side(V(), V()));
 #pragma GCC unroll 16
         for (int pair = 0; pair < rows / 2; ++pair) {
             const int i = alone + 2 * pair;
-            transform<n, order, Pair>([&](int j) { return join(get(i, j), get(i + 1, j)); },
+            transform<n, order, Pair>([&](int j) { return side_by_side(get(i, j), get(i + 1, j)); },
                                       [&](int k, Pair value) {
                                           put(i, k, lower(value));
                                           put(i + 1, k, upper(value));

@@ -15,14 +15,14 @@ class MixedRadix {
 public:
     /// Scrambled: forward results come with the digits of their index reversed, and backward transforms expect them so.
     /// Lengths up to 5000, floats up to 2000, stay in natural order all the same.
-    enum class Order { natural, scrambled };
+    enum class Spectrum { natural, scrambled };
 
     /// Whether the length, no power of two, has factors that make passes worth while.
     static bool suits(Index n) { return has_stages<T>(n); }
 
     /// `roots` are those of n or of a multiple of n. The length must suit. Throws std::bad_alloc without memory.
-    MixedRadix(Index n, const Table<ComplexOf<T>>& roots, Order order = Order::natural)
-        : scrambled(order == Order::scrambled && n > (sizeof(T) == 8 ? 5000 : 2000)),
+    MixedRadix(Index n, const Table<ComplexOf<T>>& roots, Spectrum spectrum = Spectrum::natural)
+        : scrambled(spectrum == Spectrum::scrambled && n > (sizeof(T) == 8 ? 5000 : 2000)),
           stages(scrambled ? scrambled_stages<T>(n, roots) : natural_stages<T>(n, roots))
     {
     }

@@ -178,7 +178,7 @@ inline void begin_transforms(const Radix& radix, const Ends& ends, Index first, 
     const auto get = [=](int leg) {
         const Index at = first + leg * stride;
         if constexpr (Value::count == 2)
-            return join(ends.get(at + starts[0]), ends.get(at + starts[1]));
+            return side_by_side(ends.get(at + starts[0]), ends.get(at + starts[1]));
         else
             return ends.get(at + starts[0]);
     };

@@ -116,9 +116,10 @@ Method<T> Plan<T>::choose(bool scaled)
     const bool passes = MixedRadix<T>::suits(length), direct = !passes && length <= longest_direct<T>;
     const auto roots = roots_of_unity<T>(paired || passes || direct ? n : 2 * n);
     if (paired) halves.emplace(n, [&](Index k) { return roots[k]; });
-    using Order = typename MixedRadix<T>::Order;
+    using Spectrum = typename MixedRadix<T>::Spectrum;
     if (passes)
-        return {length, MixedRadix<T>(length, roots, kind == Data::scrambled ? Order::scrambled : Order::natural)};
+        return {length,
+                MixedRadix<T>(length, roots, kind == Data::scrambled ? Spectrum::scrambled : Spectrum::natural)};
     if (direct) return {length, DirectTransform<T>(length, roots)};
     return {length, Bluestein<T>(length, roots)};
 }

@@ -68,30 +68,6 @@ struct Scaled {
     void put(Index i, Unit<T> x) const { port.put(i, scale * x); }
 };
 
-/// x[i][j] becomes x[j][i], for as many units as a register has lanes.
-template <class T>
-inline void transpose(Unit<T>* x)
-{
-    const auto exchange = [x](Register<T> Unit<T>::*part) {
-        if constexpr (lanes<T> == 2) {
-            const auto a = x[0].*part, b = x[1].*part;
-            x[0].*part = __builtin_shufflevector(a, b, 0, 2);
-            x[1].*part = __builtin_shufflevector(a, b, 1, 3);
-        } else {
-            const auto a = __builtin_shufflevector(x[0].*part, x[1].*part, 0, 4, 1, 5);
-            const auto b = __builtin_shufflevector(x[0].*part, x[1].*part, 2, 6, 3, 7);
-            const auto c = __builtin_shufflevector(x[2].*part, x[3].*part, 0, 4, 1, 5);
-            const auto d = __builtin_shufflevector(x[2].*part, x[3].*part, 2, 6, 3, 7);
-            x[0].*part = __builtin_shufflevector(a, c, 0, 1, 4, 5);
-            x[1].*part = __builtin_shufflevector(a, c, 2, 3, 6, 7);
-            x[2].*part = __builtin_shufflevector(b, d, 0, 1, 4, 5);
-            x[3].*part = __builtin_shufflevector(b, d, 2, 3, 6, 7);
-        }
-    };
-    exchange(&Unit<T>::re);
-    exchange(&Unit<T>::im);
-}
-
 /// √½, as all results have it.
 template <class T>
 constexpr T half_root = sizeof(T) == 8 ? 0.7071067811865475 : 0.70710683f;
@@ -113,7 +89,7 @@ ALWAYS_INLINE inline void spread(In in, Index part, Out out, Index quarter)
                 get, [&x](int k, Unit<T> value) { x[k] = value; }, half_root<T>);
 #pragma GCC unroll 4
         for (int k = 0; k < radix; k += lanes<T>) {
-            transpose<T>(&x[k]);
+            transpose(&x[k]);
 #pragma GCC unroll 4
             for (int lane = 0; lane < lanes<T>; ++lane) to[column + lane].put(k, x[k + lane]);
         }

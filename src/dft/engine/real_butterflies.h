@@ -327,8 +327,10 @@ inline HalfSpectrum<T, n> real_transform(const Values<T, n>& x)
         return real_transform_16(x);
     else if constexpr (n == 32)
         return real_transform_32(x);
+    else if constexpr (n == 12)
+        return real_compose<4, 3>(x);
     else if constexpr (n % 2 == 0)
-        return real_compose < n == 12 ? 4 : 2, n == 12 ? 3 : n / 2 > (x);
+        return real_compose<2, n / 2>(x);
     else if constexpr (n == 9 || n == 15)
         return real_compose<3, n / 3>(x);
     else
@@ -350,8 +352,10 @@ inline Values<T, n> real_inverse(const HalfSpectrum<T, n>& x)
         return real_inverse_16(x);
     else if constexpr (n == 32)
         return real_inverse_32(x);
+    else if constexpr (n == 12)
+        return compose_inverse<4, 3>(x);
     else if constexpr (n % 2 == 0)
-        return compose_inverse < n == 12 ? 4 : 2, n == 12 ? 3 : n / 2 > (x);
+        return compose_inverse<2, n / 2>(x);
     else if constexpr (n == 9 || n == 15)
         return compose_inverse<3, n / 3>(x);
     else

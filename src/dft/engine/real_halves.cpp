@@ -8,7 +8,7 @@ namespace {
 template <class T>
 inline Unit<T> load_backwards(const T* from)
 {
-    const Register<T> a = load(from + lanes<T>), b = load(from);
+    const Lanes<T> a = load(from + lanes<T>), b = load(from);
     if constexpr (lanes<T> == 2)
         return parts_apart(a, b);
     else
@@ -18,11 +18,11 @@ template <class T>
 inline void store_backwards(T* to, Unit<T> x)
 {
     if constexpr (lanes<T> == 2) {
-        store(to, Register<T>(__builtin_shufflevector(x.re, x.im, 1, 3)));
-        store(to + 2, Register<T>(__builtin_shufflevector(x.re, x.im, 0, 2)));
+        store(to, Lanes<T>(__builtin_shufflevector(x.re, x.im, 1, 3)));
+        store(to + 2, Lanes<T>(__builtin_shufflevector(x.re, x.im, 0, 2)));
     } else {
-        store(to, Register<T>(__builtin_shufflevector(x.re, x.im, 3, 7, 2, 6)));
-        store(to + 4, Register<T>(__builtin_shufflevector(x.re, x.im, 1, 5, 0, 4)));
+        store(to, Lanes<T>(__builtin_shufflevector(x.re, x.im, 3, 7, 2, 6)));
+        store(to + 4, Lanes<T>(__builtin_shufflevector(x.re, x.im, 1, 5, 0, 4)));
     }
 }
 

@@ -7,14 +7,14 @@
 namespace zyn::dft {
 
 template <class T>
-using Unit = Split<Register<T>>;
+using Unit = Split<Lanes<T>>;
 
 /// A load whose value stays in its register. Without the empty asm the compiler reads memory again for every use, and
 /// 1024 doubles reach 66 % of the limit instead of 75 %.
 template <class T>
-inline Register<T> fetch(const T* from)
+inline Lanes<T> fetch(const T* from)
 {
-    Register<T> v = load(from);
+    Lanes<T> v = load(from);
     asm("" : "+x"(v));
     return v;
 }
@@ -24,6 +24,20 @@ template <class V>
 constexpr Split<V> operator*(Split<V> a, Split<V> b)
 {
     return {a.re * b.re - a.im * b.im, a.im * b.re + a.re * b.im};
+}
+
+/// x[i][j] becomes x[j][i], for as many units as a register has lanes.
+template <class V>
+inline void transpose(Split<V>* x)
+{
+    constexpr int n = sizeof(V) / sizeof(Scalar<V>);
+    V re[n], im[n];
+#pragma GCC unroll 4
+    for (int i = 0; i < n; ++i) re[i] = x[i].re, im[i] = x[i].im;
+    zyn::transpose(re);
+    zyn::transpose(im);
+#pragma GCC unroll 4
+    for (int i = 0; i < n; ++i) x[i] = {re[i], im[i]};
 }
 
 /// (re, im, re, im, …) in two registers, as they follow one another in memory, and back.
@@ -39,11 +53,11 @@ template <class T>
 inline void store_interleaved(T* to, Unit<T> x)
 {
     if constexpr (lanes<T> == 2) {
-        store(to, Register<T>(__builtin_shufflevector(x.re, x.im, 0, 2)));
-        store(to + 2, Register<T>(__builtin_shufflevector(x.re, x.im, 1, 3)));
+        store(to, Lanes<T>(__builtin_shufflevector(x.re, x.im, 0, 2)));
+        store(to + 2, Lanes<T>(__builtin_shufflevector(x.re, x.im, 1, 3)));
     } else {
-        store(to, Register<T>(__builtin_shufflevector(x.re, x.im, 0, 4, 1, 5)));
-        store(to + 4, Register<T>(__builtin_shufflevector(x.re, x.im, 2, 6, 3, 7)));
+        store(to, Lanes<T>(__builtin_shufflevector(x.re, x.im, 0, 4, 1, 5)));
+        store(to + 4, Lanes<T>(__builtin_shufflevector(x.re, x.im, 2, 6, 3, 7)));
     }
 }
 

@@ -3,8 +3,6 @@
 // Split keeps the parts in registers of their own, Interleaved side by side in one register.
 #pragma once
 
-#include <cstdint>
-
 #include "base/lanes.h"
 #include "base/scalar.h"
 #include "dft/engine/direction.h"
@@ -25,19 +23,6 @@ template <>
 struct ScalarOf<Lanes<double>> {
     using type = double;
 };
-template <class T>
-struct RegisterOf;
-template <>
-struct RegisterOf<float> {
-    using type = Lanes<float>;
-};
-template <>
-struct RegisterOf<double> {
-    using type = Lanes<double>;
-};
-/// Lanes<T> as a template argument. There, gcc forgets the lanes of an alias that depends on T.
-template <class T>
-using Register = typename RegisterOf<T>::type;
 
 /// The float or double inside a value.
 template <class V>
@@ -143,15 +128,7 @@ inline Interleaved<T, d, count> operator*(std::type_identity_t<T> c, Interleaved
 template <class T>
 inline Lanes<T> flip(Lanes<T> v, bool imaginary)
 {
-    const T re = imaginary ? T(0) : T(-0.0), im = imaginary ? T(-0.0) : T(0);
-    const Lanes<T> signs = [&] {
-        if constexpr (sizeof(T) == 8)
-            return Lanes<T>{re, im};
-        else
-            return Lanes<T>{re, im, re, im};
-    }();
-    using Bits = Lanes<std::int64_t>;
-    return reinterpret_cast<Lanes<T>>(reinterpret_cast<Bits>(v) ^ reinterpret_cast<Bits>(signs));
+    return turn_signs(v, fill(imaginary ? ComplexOf<T>{0, -0.0} : ComplexOf<T>{-0.0, 0}));
 }
 
 /// -i·a forward, +i·a backward
@@ -168,7 +145,7 @@ inline Interleaved<T, d, count> conj(Interleaved<T, d, count> a)
 
 /// Two complex floats share a register: (a, b), and back.
 template <Direction d>
-inline Interleaved<float, d, 2> join(Interleaved<float, d, 1> a, Interleaved<float, d, 1> b)
+inline Interleaved<float, d, 2> side_by_side(Interleaved<float, d, 1> a, Interleaved<float, d, 1> b)
 {
     return {__builtin_shufflevector(a.v, b.v, 0, 1, 4, 5)};
 }

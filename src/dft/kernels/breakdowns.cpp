@@ -86,8 +86,8 @@ constexpr auto register_lengths = [] {
         return std::array{Kernel<8>::length, Kernel<16>::length, Kernel<32>::length, Kernel<64>::length,
                           Kernel<128>::length};
     else
-        return std::array{Columns<Register<T>, 4, 4>::length, Columns<Register<T>, 8, 4>::length,
-                          Columns<Register<T>, 8, 8>::length};
+        return std::array{Columns<Lanes<T>, 4, 4>::length, Columns<Lanes<T>, 8, 4>::length,
+                          Columns<Lanes<T>, 8, 8>::length};
 }();
 template <class T>
 constexpr Length number_lengths[] = {Columns<T, 2>::length,    Columns<T, 4>::length,    Columns<T, 8>::length,

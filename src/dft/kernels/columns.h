@@ -43,18 +43,6 @@ inline void store_neighbours(Scalar<V>* to, Split<V> x)
     }
 }
 
-/// x[i][j] becomes x[j][i], for as many values as a register has lanes.
-template <class V>
-inline void transpose_neighbours(Split<V>* x)
-{
-    if constexpr (neighbours<V> == 4) {
-        V re[] = {x[0].re, x[1].re, x[2].re, x[3].re}, im[] = {x[0].im, x[1].im, x[2].im, x[3].im};
-        transpose(re);
-        transpose(im);
-        for (int i = 0; i < 4; ++i) x[i] = {re[i], im[i]};
-    }
-}
-
 /// Even and odd places first, then both together.
 template <class V>
 inline Values<Split<V>, 8> merge_fours(const Values<Split<V>, 8>& x)
@@ -120,7 +108,7 @@ FLATTEN void transform_columns(const Scalar<V>* in, Scalar<V>* out)
         x = transform_column<a>(x);
 #pragma GCC unroll 8
         for (int k = 0; k < a; k += at_once) {
-            transpose_neighbours(&x[k]);
+            if constexpr (at_once > 1) transpose(&x[k]);
 #pragma GCC unroll 4
             for (int i = 0; i < at_once; ++i) {
                 const Split<V> rotated = x[k + i] * Split<V>{rotation(&w.re[s + i][k]), rotation(&w.im[s + i][k])};

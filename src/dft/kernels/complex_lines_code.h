@@ -13,9 +13,9 @@ namespace zyn::dft {
 
 /// Both directions share the code. They differ in the signs that make ±i of an exchange of parts.
 template <int n>
-inline int32_t straight_line(const double* in, double* out, double scale, Register<double> signs)
+inline int32_t straight_line(const double* in, double* out, double scale, Lanes<double> signs)
 {
-    using V = Register<double>;
+    using V = Lanes<double>;
     const V factor = fill(scale);
     network::transform_pairs<n, V>(
         [=](int j) { return load(in + 2 * j); },
@@ -63,8 +63,7 @@ int32_t complex_line(const void* in, void* out, const zyn_dft_record* dimension,
         if constexpr (n == 2 || n == 4 || n == 16 || n == 64)
             return butterflies<n, direction>(from, to, scale);
         else
-            return straight_line<n>(from, to, scale,
-                                    forward ? Register<double>{-0.0, 0.0} : Register<double>{0.0, -0.0});
+            return straight_line<n>(from, to, scale, forward ? Lanes<double>{-0.0, 0.0} : Lanes<double>{0.0, -0.0});
     }
 }
 

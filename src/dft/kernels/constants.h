@@ -9,6 +9,14 @@
 
 namespace zyn::dft {
 
+/// sin x or cos x up to π/4, summed from the smallest term on. Those of <cmath> are no constants.
+constexpr long double series(bool sine, long double x)
+{
+    long double sum = 1;
+    for (int i = 18 + sine; i > 1; i -= 2) sum = 1 - x * x / (i * (i - 1)) * sum;
+    return sine ? x * sum : sum;
+}
+
 /// cos(2πk / n), computed in the first eighth of the circle.
 constexpr long double cosine(int k, int n)
 {
@@ -17,7 +25,7 @@ constexpr long double cosine(int k, int n)
     if (2 * k > n) k = n - k;
     if (4 * k > n) return -cosine(n - 2 * k, 2 * n);
     if (4 * k == n) return 0;
-    return 8 * k > n ? __builtin_sinl(turn * (n - 4 * k) / (4 * n)) : __builtin_cosl(turn * k / n);
+    return 8 * k > n ? series(true, turn * (n - 4 * k) / (4 * n)) : series(false, turn * k / n);
 }
 constexpr long double sine(int k, int n) { return cosine(4 * k - n, 4 * n); }
 

@@ -81,7 +81,7 @@ constexpr Values transposed(int n, Build build, const Values& x)
 /// Merges a product into the constants that it is made of, where nothing else uses those.
 constexpr void merge_products(Operations& list, const Values& results)
 {
-    std::vector<int> uses(list.size());
+    std::vector<int> uses(list.size(), 0);
     for (const Value& result : results)
         if (result.sign != 0) ++uses[result.at];
     for (const Operation& operation : list)

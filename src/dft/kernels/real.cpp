@@ -17,7 +17,7 @@ namespace {
 /// Two numbers side by side; floats leave half of the register alone.
 template <class T>
 struct Pair {
-    using V = Register<T>;
+    using V = Lanes<T>;
 
     static V load(const T* from) { return Interleaved<T, Direction::forward, 1>::load(from).v; }
     static void store(T* to, V x) { Interleaved<T, Direction::forward, 1>{x}.store(to); }
@@ -60,7 +60,7 @@ FLATTEN void forward(const T* in, T* to, PackedOrder order)
     const HalfSpectrumPort<T, n> out(to, order);
     constexpr int h = n / 2;
     using P = Pair<T>;
-    using V = Register<T>;
+    using V = Lanes<T>;
     network::transform_pairs<h, V>([=](int j) { return P::load(in + 2 * j); },
                                    [=](int k, V c, V s) ALWAYS_INLINE {
                                        if (k == 0) {
@@ -85,7 +85,7 @@ FLATTEN void backward(const T* from, T* out, PackedOrder order)
     const HalfSpectrumPort<const T, n> in(from, order);
     constexpr int h = n / 2;
     using P = Pair<T>;
-    using V = Register<T>;
+    using V = Lanes<T>;
     V c[h / 2 + 1], s[h / 2 + 1] = {};
     const T first = in.real_one(0), middle = in.real_one(h);
     c[0] = P::of(first + middle, first - middle);

@@ -54,8 +54,9 @@ public:
     [[gnu::noinline]] void take(Index count, Visit visit)
     {
         for (Index k = 0; k < count; ++k) mark<0>(columns[k]);
-        for (Index w = 0; count > 0; ++w)
-            take_word<levels - 1>(w, [&](Index column) {
+        Index w = 0;
+        while (count > 0)
+            take_word<levels - 1>(w++, [&](Index column) {
                 visit(static_cast<Int>(column), std::exchange(sums[column], start));
                 --count;
             });

@@ -18,7 +18,7 @@ struct FewColumns {
         Row row;
         each<full>([&](auto r) ALWAYS_INLINE {
             const T* from = p + r * elements<T> * step;
-            row.part[r] = apart ? load_apart(from, ld) : load_neighbours(from);
+            row.part[r] = apart ? load_apart<typename Row::Register>(from, ld) : load_neighbours(from);
         });
         p += full * elements<T> * step;
         if constexpr (rest == 1)

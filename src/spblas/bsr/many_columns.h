@@ -38,7 +38,7 @@ struct ColumnsProduct {
     Signs signs(bool mirrored) const { return fill<Real<T>>(mirrored && k.negative ? -0.0 : 0.0); }
     static Row turn(Row term, Signs signs)
     {
-        return Row::each([&](int r) { return turn_signs(term.part[r], signs); });
+        return Row::by_registers([&](int r) { return turn_signs(term.part[r], signs); });
     }
 
     ALWAYS_INLINE void add_term(Index to, T entry, Index from, Signs signs) const

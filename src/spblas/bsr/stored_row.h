@@ -54,7 +54,7 @@ constexpr T operator*(NoFactor, T x)
 template <class T, class V>
 V scale(T alpha, V a)
 {
-    return times<T>(fill_rows(alpha), a);
+    return times<T>(fill(alpha), a);
 }
 template <class V>
 V scale(NoFactor, V a)
@@ -103,7 +103,7 @@ ALWAYS_INLINE inline void add_multiple(T* y, const T* a, T x, Index n, T alpha, 
     Index e = 0;
     if constexpr (std::is_same_v<T, double> || std::is_same_v<T, zyn_c>) {
         const auto [head, body] = order == Order::plain ? Split{0, 0} : split(y, n);
-        const auto factor = fill_rows(x);
+        const auto factor = fill(x);
         const auto add_rows = [&]<Index rows>(Index i) ALWAYS_INLINE {
             const auto old = load_rows<rows>(y + i), term = times<T>(scale(alpha, load_rows<rows>(a + i)), factor);
             store_rows<rows>(y + i, subtract ? old - term : old + term);

@@ -45,8 +45,8 @@ T subtract_singly(T x, T a, T v)
 template <bool turned, class T, int registers>
 ALWAYS_INLINE inline Block<T, registers> subtract_singly(Block<T, registers> x, T a, Block<T, registers> v)
 {
-    return Block<T, registers>::each([&](int r) {
-        const auto factor = fill_rows(a), first = turned ? v.part[r] : factor, second = turned ? factor : v.part[r];
+    return Block<T, registers>::by_registers([&](int r) {
+        const auto factor = fill(a), first = turned ? v.part[r] : factor, second = turned ? factor : v.part[r];
         return subtract_add(x.part[r] - real_parts(first) * second, -imaginary_parts(first) * swap_parts(second));
     });
 }

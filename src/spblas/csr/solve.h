@@ -37,15 +37,10 @@ Block<T, registers> add_product(Block<T, registers> sum, T a, Block<T, registers
     if constexpr (!Complex<T>) {
         return sum + a * x;
     } else {
-        const auto factor = x.each([a](int) {
-            if constexpr (sizeof(T) == 16)
-                return Lanes<Real<T>>{a.re, a.im};
-            else
-                return Lanes<Real<T>>{a.re, a.im, a.re, a.im};
-        });
+        const auto factor = x.by_registers([a](int) { return fill(a); });
         // one factor's real part times both parts of the other, then its imaginary part
         const auto &left = real_first ? factor : x, &right = real_first ? x : factor;
-        return x.each([&](int r) {
+        return x.by_registers([&](int r) {
             return subtract_add(real_parts(left.part[r]) * right.part[r] + sum.part[r],
                                 imaginary_parts(left.part[r]) * swap_parts(right.part[r]));
         });

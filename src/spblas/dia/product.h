@@ -50,9 +50,9 @@ void add_runs(const Run<T>* const* runs, Range rows, const Operands<T>& operands
         const Run<T>& run = *runs[r];
         values[r] = run.values + (rows.begin - run.rows.begin);
         b[r] = operands.b + column * ldb + (rows.begin + run.shift);
-        conjugate[r] = fill_rows(number<T>(0, run.conjugate ? -0.0 : 0));
+        conjugate[r] = fill(number<T>(0, run.conjugate ? -0.0 : 0));
         negative[r] = fill<Real<T>>(run.negative ? -0.0 : 0);
-        alpha[r] = fill_rows(operands.alpha);
+        alpha[r] = fill(operands.alpha);
         if constexpr (!Complex<T>) alpha[r] = turn_signs(alpha[r], negative[r]);  // once for all products
     }
     sweep<T>(rows.end - rows.begin, [&]<Index step>(Index i) ALWAYS_INLINE {

@@ -23,7 +23,7 @@ namespace zyn::spblas {
 template <class T>
 void subtract_rows(Index n, const T* a, bool conjugate, const T* x, T* y)
 {
-    const auto signs = fill_rows(number<T>(0, conjugate ? -0.0 : 0));
+    const auto signs = fill(number<T>(0, conjugate ? -0.0 : 0));
     sweep<T>(n, [&]<Index step>(Index i) {
         const auto value = turn_signs(load_rows<step>(a + i), signs);
         store_rows<step>(y + i, load_rows<step>(y + i) - times<T>(value, load_rows<step>(x + i)));

@@ -150,7 +150,7 @@ TYPED_TEST(Transforms, InScrambledOrder)
         Index n = 1;
         for (const int radix : radices) n *= radix;
         SCOPED_TRACE(testing::Message() << "length " << n);
-        const MixedRadix<T> plan(n, roots_of_unity<T>(n), MixedRadix<T>::Order::scrambled);
+        const MixedRadix<T> plan(n, roots_of_unity<T>(n), MixedRadix<T>::Spectrum::scrambled);
         const auto x = testing_support::random_values(n);
         const PlainSum sum(x, true);
         const auto y = everywhere(interleaved<T>(x), plan.work_bytes(), [&](const T* in, T* out, T* work) {
@@ -214,7 +214,8 @@ TEST(Workspace, HasTheSizeThatCallersCountOn)
 {
     const auto bytes = []<class T>(T, Index n, bool scrambled) {
         using Plan = MixedRadix<T>;
-        return Plan(n, roots_of_unity<T>(n), scrambled ? Plan::Order::scrambled : Plan::Order::natural).work_bytes();
+        return Plan(n, roots_of_unity<T>(n), scrambled ? Plan::Spectrum::scrambled : Plan::Spectrum::natural)
+            .work_bytes();
     };
     EXPECT_EQ(bytes(0.0, 24, false), 16 * 24 + 64);
     EXPECT_EQ(bytes(0.0, 194, false), 16 * (194 + 2 * 97) + 64);

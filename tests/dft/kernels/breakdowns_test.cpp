@@ -130,7 +130,8 @@ TEST(Breakdowns, TakeWhatTheyCompute)
     constexpr double nan = std::numeric_limits<double>::quiet_NaN();
     for (const auto& [forward, backward, number] : std::initializer_list<std::tuple<double, double, int>>{
              {1. / 16, 1, 2}, {1, 1. / 16, 2}, {0.25, 0.25, 2}, {1. / 16, 1. / 16, -1}, {0.25, 1, -1}, {nan, 1, -1}})
-        EXPECT_EQ(taken_by(16, [&](auto& d) { d.forward_scale_d = forward, d.backward_scale_d = backward; }), number)
+        EXPECT_EQ(taken_by(16, [f = forward, b = backward](auto& d) { d.forward_scale_d = f, d.backward_scale_d = b; }),
+                  number)
             << forward << " and " << backward;
 
     // In place, nobody looks at the output's layout.

@@ -23,12 +23,13 @@ void check_mv(const std::string& name, Kernel kernel)
     const Letters k(name);
     const bool ranged = k.kind != 't' && !(k.kind == 'g' && k.base == '0');
     const Int rows = m, entries = count;
-    for (const auto& [first, last] : {std::pair<Int, Int>(1, count), {7, 40}, {5, 4}}) {
+    for (const auto& range : {std::pair<Int, Int>(1, count), {7, 40}, {5, 4}}) {
         const auto a = random_matrix<T, Int>(k);
-        const auto used = a.rows(ranged ? first - 1 : 0, ranged ? last : count);
+        const auto used = a.rows(ranged ? range.first - 1 : 0, ranged ? range.second : count);
         check_vector<T>(name, used, 1, m, [&](T alpha, const T* x, T* y) {
-            kernel(ranged ? &first : nullptr, ranged ? &last : nullptr, k.diagonal == 'u' ? &rows : nullptr, nullptr,
-                   &alpha, a.val.data(), a.rowind.data(), a.colind.data(), ranged ? nullptr : &entries, x, y);
+            kernel(ranged ? &range.first : nullptr, ranged ? &range.second : nullptr,
+                   k.diagonal == 'u' ? &rows : nullptr, nullptr, &alpha, a.val.data(), a.rowind.data(), a.colind.data(),
+                   ranged ? nullptr : &entries, x, y);
         });
     }
 }
@@ -52,11 +53,11 @@ void check_mm(const std::string& name, Kernel kernel)
 {
     const Letters k(name);
     const Int rows = m, entries = count;
-    for (const auto& [first, last] : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}}) {
+    for (const auto& range : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}}) {
         const auto a = random_matrix<T, Int>(k);
-        check_columns<Int, T>(name, a.rows(0, count), first, last, [&](T alpha, auto... dense) {
-            kernel(&first, &last, k.diagonal == 'u' ? &rows : nullptr, nullptr, &alpha, a.val.data(), a.rowind.data(),
-                   a.colind.data(), &entries, dense...);
+        check_columns<Int, T>(name, a.rows(0, count), range.first, range.second, [&](T alpha, auto... dense) {
+            kernel(&range.first, &range.second, k.diagonal == 'u' ? &rows : nullptr, nullptr, &alpha, a.val.data(),
+                   a.rowind.data(), a.colind.data(), &entries, dense...);
         });
     }
 }

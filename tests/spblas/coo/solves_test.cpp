@@ -53,11 +53,12 @@ template <class T, class Int, class Kernel>
 void check_sm(const std::string& name, Kernel kernel)
 {
     const Int rows = m, ld = 21;
-    for (const auto& [first, last] : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}})
-        check_systems<T, Int>(name, first, last, {name[4] == '0', ld}, [&](const auto& a, const Int* entries, T* y) {
-            kernel(&first, &last, &rows, nullptr, nullptr, a.val.data(), a.rowind.data(), a.colind.data(), entries, y,
-                   &ld);
-        });
+    for (const auto& range : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}})
+        check_systems<T, Int>(name, range.first, range.second, {name[4] == '0', ld},
+                              [&](const auto& a, const Int* entries, T* y) {
+                                  kernel(&range.first, &range.second, &rows, nullptr, nullptr, a.val.data(),
+                                         a.rowind.data(), a.colind.data(), entries, y, &ld);
+                              });
 }
 
 TEST(CooSolves, EachNameSolvesWhatItSpells)

@@ -26,13 +26,13 @@ template <class T, class Int, class Kernel>
 void check_mv_rows(const std::string& name, Kernel kernel)
 {
     const Letters k(name);
-    for (const auto& [first, last] : {std::pair<Int, Int>(1, m), {4, 9}, {m, m}, {5, 4}}) {
+    for (const auto& range : {std::pair<Int, Int>(1, m), {4, 9}, {m, m}, {5, 4}}) {
         const auto a = random_matrix<T, Int>(m, k.base - '0');
         // Plain symmetric kernels with the stored diagonal get x and y from the first row on.
-        const Index begin = k.kind == 's' && k.op == 'n' && k.diagonal == 'n' ? first - 1 : 0;
-        check_vector<T>(name, a, first, last, [&](T alpha, const T* x, T* y) {
-            kernel(&first, &last, nullptr, &alpha, a.val.data(), a.indx.data(), a.pntrb.data(), a.pntre.data(),
-                   x + begin, y + begin);
+        const Index begin = k.kind == 's' && k.op == 'n' && k.diagonal == 'n' ? range.first - 1 : 0;
+        check_vector<T>(name, a, range.first, range.second, [&](T alpha, const T* x, T* y) {
+            kernel(&range.first, &range.second, nullptr, &alpha, a.val.data(), a.indx.data(), a.pntrb.data(),
+                   a.pntre.data(), x + begin, y + begin);
         });
     }
 }
@@ -56,11 +56,11 @@ template <class T, class Int, class Kernel>
 void check_mm_columns(const std::string& name, Kernel kernel)
 {
     const Int rows = m;
-    for (const auto& [first, last] : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}}) {
+    for (const auto& range : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}}) {
         const auto a = random_matrix<T, Int>(m, Letters(name).base - '0');
-        check_columns<Int, T>(name, a, first, last, [&](T alpha, auto... dense) {
-            kernel(&first, &last, &rows, nullptr, &alpha, a.val.data(), a.indx.data(), a.pntrb.data(), a.pntre.data(),
-                   dense...);
+        check_columns<Int, T>(name, a, range.first, range.second, [&](T alpha, auto... dense) {
+            kernel(&range.first, &range.second, &rows, nullptr, &alpha, a.val.data(), a.indx.data(), a.pntrb.data(),
+                   a.pntre.data(), dense...);
         });
     }
 }

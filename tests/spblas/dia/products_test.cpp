@@ -77,11 +77,11 @@ template <class T, class Int, class Kernel>
 void check_mm(const std::string& name, Kernel kernel)
 {
     for_shapes(name, [&](Int m, Int n) {
-        for (const auto& [first, last] : {std::pair<Int, Int>(1, 7), {3, 3}, {2, 1}})
-            check<T, Int>(name, m, n, first, last, 7,
+        for (const auto& range : {std::pair<Int, Int>(1, 7), {3, 3}, {2, 1}})
+            check<T, Int>(name, m, n, range.first, range.second, 7,
                           [&](const auto& a, T alpha, const T* b, const Int* ldb, T* c, const Int* ldc) {
-                              kernel(&first, &last, &m, name[6] == 'd' ? nullptr : &n, &alpha, a.val.data(), &a.lval,
-                                     a.idiag.data(), &a.ndiag, b, ldb, nullptr, c, ldc);
+                              kernel(&range.first, &range.second, &m, name[6] == 'd' ? nullptr : &n, &alpha,
+                                     a.val.data(), &a.lval, a.idiag.data(), &a.ndiag, b, ldb, nullptr, c, ldc);
                           });
     });
 }

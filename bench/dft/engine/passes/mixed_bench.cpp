@@ -38,7 +38,7 @@ void time_all(const std::string& precision)
         }
     }
     for (const long n : {7000, 30030}) {
-        const MixedRadix<T> plan(n, roots_of_unity<T>(n), MixedRadix<T>::Order::scrambled);
+        const MixedRadix<T> plan(n, roots_of_unity<T>(n), MixedRadix<T>::Spectrum::scrambled);
         std::vector<T, TableAllocator<T>> in(2 * n), out(2 * n);
         bench::compare(name("scrambled", n), limit<T>(n),
                        [&] { plan.complex(Direction::forward, in.data(), out.data(), nullptr); });

@@ -1,13 +1,16 @@
 // Neighbouring elements of a column in one register: two doubles, four floats, two zyn_c or one zyn_z, with the
-// arithmetic of their kind. The loops of this folder take a single element in their place just as well.
+// arithmetic of their kind. Loops over them take a single element in their place just as well.
 #pragma once
 
+#include <bit>
+
+#include "base/each.h"
 #include "base/inline.h"
 #include "base/lanes.h"
 #include "base/scalar.h"
 #include "base/vector.h"
 
-namespace zyn::level2 {
+namespace zyn {
 
 template <class R>
 struct ComplexPack {
@@ -47,29 +50,6 @@ ALWAYS_INLINE inline V product(V a, V x)
     }
 }
 
-/// y + a x or y + conj(a) x, where a complex product's halves are added one after the other: first those with the real
-/// part of a, or of x.
-template <bool by_x = false, bool conjugated = false, class V>
-ALWAYS_INLINE inline V add_product(V y, V a, V x)
-{
-    if constexpr (requires { a.parts; }) {
-        if constexpr (by_x) {
-            const auto b = conjugated ? subtract_add(-decltype(a.parts){}, -a.parts) : a.parts;
-            const auto im = subtract_add(-decltype(x.parts){}, imaginary_parts(x.parts));
-            return {(y.parts + real_parts(x.parts) * b) + im * swap_parts(b)};
-        } else {
-            const auto turned = subtract_add(-decltype(x.parts){}, swap_parts(x.parts));
-            return {(y.parts + real_parts(a.parts) * x.parts) +
-                    imaginary_parts(a.parts) * (conjugated ? -turned : turned)};
-        }
-    } else if constexpr (requires { a.re; }) {
-        const V b = conj_if<conjugated>(a), p = by_x ? x : b, q = by_x ? b : x;
-        return {(y.re + p.re * q.re) - p.im * q.im, (y.im + p.re * q.im) + p.im * q.re};
-    } else {
-        return y + a * x;
-    }
-}
-
 /// The elements from i on, of an array or of a vector with any increment.
 template <class V, class T>
 ALWAYS_INLINE inline V load_at(const T* from, Index i)
@@ -101,16 +81,30 @@ ALWAYS_INLINE inline void store_at(Vector<T> to, Index i, V v)
     store_at(&to[i], 0, v);
 }
 
-/// One element and zeros.
+/// Carries an element of T between memory and a register. By way of an array the register has to wait for its parts:
+/// products by columns take two to seven times as long in single precision.
+template <class T>
+using Carrier = std::conditional_t<sizeof(T) == 4, float, double>;
+
+/// Elements that lie `step` apart.
 template <class V, class T>
-ALWAYS_INLINE inline V first_of(T x)
+ALWAYS_INLINE inline V load_apart(const T* from, Index step)
 {
-    if constexpr (std::is_same_v<V, T>)
-        return x;
-    else if constexpr (Complex<T>)
-        return {Lanes<Real<T>>{x.re, x.im}};
+    if constexpr (elements<V, T> == 1)
+        return load_at<V>(from, 0);
     else
-        return V{x};
+        return std::bit_cast<V>(
+            collect<Carrier<T>>([&](int k) ALWAYS_INLINE { return load_at<Carrier<T>>(from, k * step); }));
+}
+template <class V, class T>
+ALWAYS_INLINE inline void store_apart(T* to, Index step, V v)
+{
+    if constexpr (elements<V, T> == 1)
+        return store_at(to, 0, v);
+    else
+        each<elements<V, T>>([&](auto k) ALWAYS_INLINE {
+            store_at(to, k * step, Carrier<T>(std::bit_cast<Lanes<Carrier<T>>>(v)[int(k)]));
+        });
 }
 
 /// One element in every place.
@@ -119,10 +113,8 @@ ALWAYS_INLINE inline V fill_with(T x)
 {
     if constexpr (std::is_same_v<V, T>)
         return x;
-    else if constexpr (std::is_same_v<T, zyn_c>)
-        return {Lanes<float>{x.re, x.im, x.re, x.im}};
-    else if constexpr (std::is_same_v<T, zyn_z>)
-        return {Lanes<Real<T>>{x.re, x.im}};
+    else if constexpr (Complex<T>)
+        return {fill(x)};
     else
         return fill(x);
 }
@@ -139,18 +131,4 @@ ALWAYS_INLINE inline ComplexPack<R> operator*(ComplexOf<R> a, ComplexPack<R> x)
     return product(fill_with<ComplexPack<R>>(a), x);
 }
 
-/// The sum of the elements.
-template <class T, class V>
-ALWAYS_INLINE inline T sum_of(V v)
-{
-    if constexpr (std::is_same_v<V, T>)
-        return v;
-    else if constexpr (std::is_same_v<T, zyn_c>)
-        return {v.parts[0] + v.parts[2], v.parts[1] + v.parts[3]};
-    else if constexpr (std::is_same_v<T, zyn_z>)
-        return {v.parts[0], v.parts[1]};
-    else
-        return total(v);
-}
-
-}  // namespace zyn::level2
+}  // namespace zyn
