@@ -4,7 +4,7 @@
        correlation   z[k] = Σ x[j] · y[j + s]    s from 1 - length of x to length of y - 1
 
    in each dimension, over all j that exist in both. Nothing is conjugated. A task describes the job once, and is then
-   executed on any data, also by several threads at once:
+   executed on any data:
 
        const double filter[] = {0.25, 0.5, 0.25}, signal[] = {0, 4, 0, 0, 8};
        const int32_t filter_length = 3, length = 5, result_length = 7;
@@ -20,8 +20,8 @@
    lowest element, which is then the last one of its dimension. x and y may have strides of 0, and z may take the place
    of either.
 
-   Every routine returns a status. An execution that fails leaves it in the task, which can then only be deleted. A task
-   serves one thread at a time; copies of it serve several. */
+   Several threads may execute and copy a task at once; EditTask and DeleteTask need it for themselves. Every routine
+   returns a status. An execution that fails leaves it in the task, which can then only be deleted. */
 #ifndef ZYN_CONV_H
 #define ZYN_CONV_H
 

@@ -70,6 +70,21 @@ struct Correlation {
     Lengths start, decimation;
 };
 
+struct Range {
+    Index first = 0, end = 0;
+    Index count() const { return end - first; }
+};
+
+/// The outputs that use the whole shorter operand in dimension 0.
+template <class In, class Out>
+Range inner_outputs(const Correlation<In, Out>& c)
+{
+    const Index surplus = c.y.length[0] - c.x.length[0], decimation = c.decimation[0], n = c.z.length[0];
+    const Index least = std::min<Index>(0, surplus) - c.start[0], most = std::max<Index>(0, surplus) - c.start[0];
+    const Index first = least <= 0 ? 0 : std::min(n, (least + decimation - 1) / decimation);
+    return {first, most < 0 ? first : std::clamp(most / decimation + 1, first, n)};
+}
+
 /// Rounds where it has to.
 template <class B, class A>
 constexpr B convert(A a)
@@ -104,6 +119,6 @@ std::int32_t correlate_directly(const Correlation<In>& c);
 /// By Fourier transforms, or as plain sums where those are faster. Returns a status; z is written at the very end.
 /// `shared` is null at first, and keeps a transform for all calls with these lengths, also those at the same time.
 template <class Work, class In>
-std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& shared);
+std::int32_t correlate_by_transforms(const Correlation<In>& c, std::atomic<zyn_dft_record*>& shared);
 
 }  // namespace zyn::conv

@@ -76,25 +76,10 @@ struct Single {
     }
 };
 
-struct Range {
-    Index first = 0, end = 0;
-    Index count() const { return end - first; }
-};
-
 /// The elements of x that meet an element of y at this lag.
 Range overlap(Index x_length, Index y_length, Index lag)
 {
     return {std::max<Index>(0, -lag), std::min(x_length, y_length - lag)};
-}
-
-/// The outputs that use the whole shorter operand in dimension 0.
-template <class In, class Out>
-Range inner_outputs(const Correlation<In, Out>& c)
-{
-    const Index surplus = c.y.length[0] - c.x.length[0], decimation = c.decimation[0], n = c.z.length[0];
-    const Index least = std::min<Index>(0, surplus) - c.start[0], most = std::max<Index>(0, surplus) - c.start[0];
-    const Index first = least <= 0 ? 0 : std::min(n, (least + decimation - 1) / decimation);
-    return {first, most < 0 ? first : std::clamp(most / decimation + 1, first, n)};
 }
 
 /// Writes all outputs, row after row.
@@ -162,10 +147,13 @@ private:
         while (i < inner.first) i += write_outputs<Single<Work, 1>>(z, i);
         if constexpr (std::is_same_v<In, Work>)
             if (apart == 1) {
-                // For a kernel of 5 x 5, 12 registers reach 57 % of the processor's limit, 8 reach 54 %.
+                // For a kernel of 5 x 5, 12 registers reach 57 % of the processor's limit, 8 reach 54 %. With 4 for the
+                // rest of a row, an image of 16 x 16 takes half the time.
                 using Many = Lined<Work, Complex<Work> ? 8 : 12>;
+                using Some = Lined<Work, 4>;
                 using Few = Lined<Work, 1>;
                 while (i + Many::count <= inner.end) i += write_outputs<Many>(z, i);
+                while (i + Some::count <= inner.end) i += write_outputs<Some>(z, i);
                 while (i + Few::count <= inner.end) i += write_outputs<Few>(z, i);
             }
         while (i + 4 <= inner.end) i += write_outputs<Single<Work, 4>>(z, i);
@@ -341,19 +329,21 @@ std::int32_t correlate_directly(const Correlation<In>& c)
     const View<const In>& longer = c.x.length[0] > c.y.length[0] ? c.x : c.y;
     const Index x = elements(c.x.length), y = elements(c.y.length);
     const bool endangered = share_memory(c.z, c.x) || share_memory(c.z, c.y);
-    if (endangered || ((!std::is_same_v<In, Work> || longer.step[0] != 1) &&
-                       1.0 * elements(c.z.length) * std::min(x, y) > 2.0 * (x + y)))
-        if (const WorkBuffer buffer((x + y) * sizeof(Work)); buffer) {
-            const View<Work> packed_x = dense(static_cast<Work*>(buffer.get()), c.x.length);
-            const View<Work> packed_y = dense(packed_x.first + x, c.y.length);
-            copy(c.x, packed_x);
-            copy(c.y, packed_y);
-            write_sums<Work>(
-                Correlation<Work, In>{c.dims, packed_x.read_only(), packed_y.read_only(), c.z, c.start, c.decimation});
-            return ZYN_CONV_SUCCESS;
-        }
-    if (endangered) return ZYN_CONV_NO_MEMORY;
-    write_sums<Work>(c);
+    const bool slow = (!std::is_same_v<In, Work> || longer.step[0] != 1) &&
+                      1.0 * elements(c.z.length) * std::min(x, y) > 2.0 * (x + y);
+    const WorkBuffer buffer(endangered || slow ? (x + y) * sizeof(Work) : 0);
+    if (buffer) {
+        const View<Work> packed_x = dense(static_cast<Work*>(buffer.get()), c.x.length);
+        const View<Work> packed_y = dense(packed_x.first + x, c.y.length);
+        copy(c.x, packed_x);
+        copy(c.y, packed_y);
+        write_sums<Work>(
+            Correlation<Work, In>{c.dims, packed_x.read_only(), packed_y.read_only(), c.z, c.start, c.decimation});
+    } else if (endangered) {
+        return ZYN_CONV_NO_MEMORY;
+    } else {
+        write_sums<Work>(c);
+    }
     return ZYN_CONV_SUCCESS;
 }
 

@@ -115,9 +115,9 @@ ZYN_EXPORT int32_t zyn_conv_Exec(zyn_conv_task* task, const void* x, const int32
                                  const int32_t* ystride, void* z, const int32_t* zstride)
 {
     if (!task) return ZYN_CONV_NULL_POINTER;
-    if (task->status != 0) return task->status;
+    if (const std::int32_t failed = task->status) return failed;
     const std::int32_t status = zyn::conv::execute(*task, x, xstride, y, ystride, z, zstride);
-    if (status != 0) task->status = status;  // other threads may execute the task as well
+    if (status != 0) task->status = status;
     return status;
 }
 

@@ -10,11 +10,13 @@
 namespace {
 
 /// Null without memory.
-zyn_conv_task* new_task(const zyn_conv_task& value)
+zyn_conv_task* new_task(const zyn::conv::Description& description)
 {
-    void* memory = zyn_serv_zyn_malloc(sizeof value, alignof(zyn_conv_task));
-    return memory ? new (memory) zyn_conv_task(value) : nullptr;
+    void* memory = zyn_serv_zyn_malloc(sizeof(zyn_conv_task), alignof(zyn_conv_task));
+    return memory ? new (memory) zyn_conv_task{description} : nullptr;
 }
+
+void free_transform(zyn_conv_task& task) { const zyn::dft::Descriptor gone(task.transform.exchange(nullptr)); }
 
 }  // namespace
 
@@ -68,7 +70,7 @@ ZYN_EXPORT int32_t zyn_conv_EditTask(zyn_conv_task* task, int32_t parameter, con
             break;
         case ZYN_CONV_ARITHMETIC:
             task->internal_precision = *value;
-            zyn::dft::free_descriptor(task->transform);
+            free_transform(*task);  // the next execution makes another one
             break;
         default:
             return ZYN_CONV_FIXED_PARAMETER;
@@ -82,7 +84,6 @@ ZYN_EXPORT int32_t zyn_conv_CopyTask(zyn_conv_task** copy, const zyn_conv_task* 
     if (source->status != 0) return source->status;
     zyn_conv_task* made = new_task(*source);
     if (made == nullptr) return ZYN_CONV_NO_TASK_MEMORY;
-    made->transform = nullptr;
     if (made->inner != nullptr &&
         (made->inner_copy == nullptr || made->inner_copy(made, &made->inner, source->inner) != 0)) {
         zyn_serv_zyn_free(made);
@@ -102,7 +103,7 @@ ZYN_EXPORT int32_t zyn_conv_DeleteTask(zyn_conv_task** task)
         released = gone->inner_destroy != nullptr && gone->inner_destroy(gone, gone->inner) == 0;
         zyn_serv_zyn_free(gone->inner);
     }
-    zyn::dft::free_descriptor(gone->transform);
+    free_transform(*gone);
     zyn_serv_zyn_free(gone);
     *task = nullptr;
     return released ? ZYN_CONV_SUCCESS : ZYN_CONV_INNER_DESTROY_FAILED;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdint>
 
 #include "zyn/conv.h"
@@ -28,10 +29,8 @@ private:
     std::array<std::int32_t, max_rank> copy = {};
 };
 
-}  // namespace zyn::conv
-
-struct zyn_conv_task {
-    std::int32_t status = 0;  // of the last execution; the task is of no use after a failure
+/// What a task computes, and what somebody may have attached to it.
+struct Description {
     std::int32_t job;
     std::int32_t kept;
     std::int32_t mode;
@@ -39,16 +38,21 @@ struct zyn_conv_task {
     std::int32_t external_precision;  // of the data
     std::int32_t internal_precision;  // of the arithmetic
     std::int32_t dims;
-    zyn::conv::Kept xshape, yshape, zshape, xstride;
+    Kept xshape, yshape, zshape, xstride;
     const void* x;
-    zyn::conv::Kept start = {}, decimation = {};
+    Kept start = {}, decimation = {};
     std::int32_t kept_by_edit = 0;  // parameter 4, a number without a meaning here
 
-    // An object that somebody may attach, with the routines that copy and release what it owns.
+    // An object, with the routines that copy and release what it owns.
     void* inner = nullptr;
     std::int32_t (*inner_destroy)(zyn_conv_task* task, void* inner) = nullptr;
     std::int32_t (*inner_copy)(zyn_conv_task* copy, void** copied, void* inner) = nullptr;
+};
 
-    // Of all executions, or null before the first: making one takes as long as two transforms.
-    zyn_dft_record* transform = nullptr;
+}  // namespace zyn::conv
+
+/// Several threads may execute a task at once. They only read its description, and share the rest.
+struct zyn_conv_task : zyn::conv::Description {
+    std::atomic<std::int32_t> status = 0;              // of an execution that failed: the task is of no use any more
+    std::atomic<zyn_dft_record*> transform = nullptr;  // the first execution makes it, which takes as long as two
 };

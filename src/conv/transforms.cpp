@@ -5,7 +5,6 @@
 //
 // A long line is convolved in blocks of one length, from its end, where the blocks before don't need it any more: so
 // the result takes the line's place.
-#include <atomic>
 #include <bit>
 #include <cmath>
 
@@ -47,9 +46,8 @@ Blocks best_blocks(Index whole, Index filter)
 
 /// The one that all of a task's executions use; the first one makes it. Null without memory.
 template <class Work>
-zyn_dft_record* shared_transform(zyn_dft_record*& place, Index n)
+zyn_dft_record* shared_transform(std::atomic<zyn_dft_record*>& shared, Index n)
 {
-    const std::atomic_ref shared(place);
     if (zyn_dft_record* ready = shared) return ready;
     dft::Descriptor made;
     if (create_descriptor(made, sizeof(Real<Work>) == 8 ? ZYN_DFT_DOUBLE : ZYN_DFT_SINGLE,
@@ -111,7 +109,7 @@ std::int32_t sum_up(Correlation<In> c)
 }  // namespace
 
 template <class Work, class In>
-std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& shared)
+std::int32_t correlate_by_transforms(const Correlation<In>& c, std::atomic<zyn_dft_record*>& shared)
 {
     Lengths whole;
     for (int d = 0; d < max_rank; ++d) whole[d] = c.x.length[d] + c.y.length[d] - 1;
@@ -128,9 +126,14 @@ std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& 
     const Index filter_length = line_length(filter.length);
     const Blocks blocks = best_blocks<Work>(length, filter_length);
 
-    // Complex sums take four times the work of real ones, transforms twice. Sums with a decimation fill no registers.
+    // Complex sums take four times the work of real ones, transforms twice. Sums with a decimation fill no registers,
+    // nor do those at the ends of rows, which use a part of the shorter operand. Of 1600 random jobs the worst
+    // takes 2.6 times as long as with the other choice; without regard to the ends, 7 times.
     const double products = 1.0 * elements(c.z.length) * std::min(elements(filter.length), elements(signal.length));
-    if (products * Parts<Work>::count * (c.decimation[0] == 1 ? 1 : 4) <= blocks.cost) return sum_up<Work>(c);
+    const double at_ends = 1 - 1.0 * inner_outputs(c).count() / c.z.length[0];
+    const double in_register = lanes<Real<Work>> / Parts<Work>::count;
+    const double slowness = c.decimation[0] > 1 ? 3 : 1 + (c.dims > 1 ? 4 : 1) * in_register * at_ends;
+    if (products * Parts<Work>::count * slowness <= blocks.cost) return sum_up<Work>(c);
     zyn_dft_record* const transform = shared_transform<Work>(shared, blocks.length);
     if (!transform) return ZYN_CONV_TRANSFORM_FAILED;
 
@@ -154,7 +157,8 @@ std::int32_t correlate_by_transforms(const Correlation<In>& c, zyn_dft_record*& 
     return ZYN_CONV_SUCCESS;
 }
 
-#define DEFINE(Work, In) template std::int32_t correlate_by_transforms<Work>(const Correlation<In>&, zyn_dft_record*&);
+#define DEFINE(Work, In) \
+    template std::int32_t correlate_by_transforms<Work>(const Correlation<In>&, std::atomic<zyn_dft_record*>&);
 ZYN_CONV_PRECISIONS(DEFINE)
 
 }  // namespace zyn::conv
