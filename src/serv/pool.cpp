@@ -7,6 +7,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <mutex>
+#include <utility>
 
 #include "base/export.h"
 #include "serv/allocator.h"
@@ -31,8 +32,7 @@ struct Slot {
     {
         handed_out = nullptr;  // first: the address may come back to somebody else at once
         size = 0;
-        allocator().free(raw);
-        raw = nullptr;
+        allocator().free(std::exchange(raw, nullptr));  // in this order: a fork in between must not free it again
     }
 
     bool refill(std::uint64_t bytes)
