@@ -19,11 +19,25 @@
 #include "zyn/spblas.h"
 #include "zyn/trans.h"
 
-/// Threads are started with memory of the language's own.
-static std::atomic<bool> no_new;
+namespace {
+
+// With pools, a buffer would serve later requests as well.
+const int pools_are_off = setenv("ZYN_DISABLE_FAST_MM", "1", 1);
+
+std::atomic<int> refused_request;  // counts down to 0
+std::atomic<bool> starts_threads;  // which takes memory of the language's own
+
+template <class... Size>
+void* unless_refused(void* (*allocate)(Size...), Size... size)
+{
+    return --refused_request == 0 ? nullptr : allocate(size...);
+}
+
+}  // namespace
+
 void* operator new(std::size_t bytes)
 {
-    if (void* const block = no_new ? nullptr : std::malloc(bytes)) return block;
+    if (void* const block = starts_threads ? unless_refused(std::malloc, bytes) : std::malloc(bytes)) return block;
     throw std::bad_alloc();
 }
 // Inline, gcc would take free for a mistake.
@@ -31,17 +45,6 @@ void* operator new(std::size_t bytes)
 [[gnu::noinline]] void operator delete(void* block, std::size_t) noexcept { std::free(block); }
 
 namespace {
-
-// With pools, a buffer would serve later requests as well.
-const int pools_are_off = setenv("ZYN_DISABLE_FAST_MM", "1", 1);
-
-std::atomic<int> refused_request;  // counts down to 0
-
-template <class... Size>
-void* unless_refused(void* (*allocate)(Size...), Size... size)
-{
-    return --refused_request == 0 ? nullptr : allocate(size...);
-}
 
 /// What a call computes. Nothing when its status tells that it failed.
 using Numbers = std::vector<double>;
@@ -119,11 +122,11 @@ Numbers transform(int domain, std::vector<int64_t> lengths, Set set)
     d->conjugate_even_storage = ZYN_DFT_COMPLEX_COMPLEX;
     set(*d);
     Numbers in = whole_numbers(70000), out(70000);
-    no_new = true;
+    starts_threads = true;
     int status = zyn_dft_commit_descriptor_core(&d, 0);
     if (!status) status = d->compute_forward(d, in.data(), out.data(), nullptr, nullptr);
     if (!status) status = d->compute_backward(d, out.data(), in.data(), nullptr, nullptr);
-    no_new = false;
+    starts_threads = false;
     zyn_dft_free_allocated_buffers(d);
     zyn_serv_zyn_free(d);
     if (status) return {};

@@ -1,5 +1,8 @@
 // Every laid-down order of additions. The data are fractions, so that another order shows in the last bits of some
 // result, and so in its family's digest. Where an order is free, nothing is called, or the data don't show it.
+//
+// The digests are the same on every machine and with every compiler: sums and products are rounded one by one, the data
+// have fixed places, and nothing here is infinite or calls the C library's functions.
 #include <array>
 #include <bit>
 #include <random>
@@ -9,6 +12,7 @@
 #include "dft/engine/angles.h"
 #include "lapack/panels.h"
 #include "zyn/blas.h"
+#include "zyn/conv.h"
 #include "zyn/spblas.h"
 
 namespace {
@@ -70,8 +74,8 @@ constexpr struct {
 } data;
 
 /// Calls a routine that finds fractions in `results` and leaves others there.
-template <class T, class... Parameters, class... Arguments>
-void add(void (*routine)(Parameters...), Arguments... arguments)
+template <class T, class Routine, class... Arguments>
+void add(const Routine& routine, Arguments... arguments)
 {
     auto& results = numbers<T>.results;
     std::copy_n(numbers<T>.fractions + 1000, std::size(results), results);
@@ -174,9 +178,8 @@ void symmetric_matrix()
 }
 
 template <class T, class Product>
-void add_general(Product* multiply)
+void add_general(Product* multiply, int64_t m = 24, int64_t n = 16, int64_t k = 300)
 {
-    const int64_t m = 24, n = 16, k = 300;
     for (const char* transa : {"N", "T", "C"})
         for (const char* transb : {"N", "T", "C"})
             add<T>(multiply, transa, transb, &m, &n, &k, data, data, &k, data, &k, data, data, &m);
@@ -190,6 +193,9 @@ void general_matrices()
 #undef ZYN_KERNEL
     add_general<zyn_c>(zyn_blas_xscgemm);
     add_general<zyn_z>(zyn_blas_xdzgemm);
+    // Small ones join C in an order of their own. One step, since longer sums are free.
+    add_general<zyn_c>(zyn_blas_xscgemm, 5, 3, 1);
+    add_general<zyn_z>(zyn_blas_xdzgemm, 5, 3, 1);
 }
 
 template <class T>
@@ -212,21 +218,13 @@ void add_panels()
             }
 }
 
-void panels()
-{
-    add_panels<zyn_s>();
-    add_panels<zyn_d>();
-    add_panels<zyn_c>();
-    add_panels<zyn_z>();
-}
-
-/// The places of a square matrix' entries or blocks, in every storage.
+/// A square matrix' entries or blocks in every storage, and small numbers.
 template <class Int>
 struct Sparse {
     Int one = 1, m = 13, n = 19, ld, count, flags[2] = {0, 1}, widths[2] = {1, 5}, sizes[8] = {1, 2, 3, 4, 5, 6, 7, 13};
     std::vector<Int> rows, columns, begin = {0};
-    Int distances[7] = {-7, -4, -3, 0, 1, 2, 5}, diagonals = 7;
-    Int main = 4, beside[2][2] = {{5, 7}, {1, 3}};  // where these lie in the upper and in the lower triangle
+    Int distances[7] = {-7, -4, -3, 0, 1, 2, 5}, diagonals = 7, main = 4;
+    Int beside[2];  // where those of the triangle begin and end
 
     explicit Sparse(std::string_view kernel)
     {
@@ -238,138 +236,115 @@ struct Sparse {
             begin.push_back(static_cast<Int>(rows.size()));
         }
         count = begin[m];
+        const bool lower = kernel[7] == 'l';
+        beside[0] = lower ? 1 : 5, beside[1] = lower ? 3 : 7;
     }
 };
 
-/// The arguments take what they need from `s`.
-#define ADD_ONE(T, Int, kernel, ...)  \
-    {                                 \
-        const Sparse<Int> s(#kernel); \
-        add<T>(kernel, __VA_ARGS__);  \
-    }
-#define ADD(p, name, ...)                                              \
-    {                                                                  \
-        ADD_ONE(zyn_##p, int64_t, zyn_spblas_##name, __VA_ARGS__)      \
-        ADD_ONE(zyn_##p, int32_t, zyn_spblas_lp64_##name, __VA_ARGS__) \
-    }
-#define ROWS data, s.columns.data(), s.begin.data(), &s.begin[1]
+/// With zyn_z: solves with coordinates that read the diagonal, and a product of blocks where integers have 32 bits.
+bool has_free_sums(std::string_view kernel, std::size_t width)
+{
+    return (kernel.starts_with("zcoo") && kernel.find("__s") != kernel.npos && kernel[8] != 'u') ||
+           (kernel == "zbsr1ng__f__gemvout_par" && width == 4);
+}
 
+/// Adds kernels with these arguments, which take what they need from `s`.
+#define ADD(KERNELS, ...)                                                            \
+    {                                                                                \
+        const auto call = [&](auto* kernel, const auto& s) { kernel(__VA_ARGS__); }; \
+        KERNELS                                                                      \
+    }
+#define ADD_LIST(LIST, ...) ADD(LIST(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS), __VA_ARGS__)
+#define ADD_ONE(p, name, Int, width) \
+    if (!has_free_sums(#name, sizeof(Int))) add<zyn_##p>([&] { call(zyn_spblas_##width##name, Sparse<Int>(#name)); });
+#define ADD_BOTH(p, name) ADD_ONE(p, name, int64_t, ) ADD_ONE(p, name, int32_t, lp64_)
+#define ZYN_KERNEL(p, code) ADD_BOTH(p, p##code)
+
+#define ROWS data, s.columns.data(), s.begin.data(), &s.begin[1]
 void compressed_rows()
 {
-#define ZYN_KERNEL(p, code) ADD(p, p##code, &s.one, &s.m, nullptr, data, ROWS, data, data)
-    ZYN_CSR_MV_ROWS(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ADD(p, p##code, &s.m, data, ROWS, data, data)
-    ZYN_CSR_MV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ADD(p, p##code, &s.one, &s.n, &s.m, nullptr, data, ROWS, data, &s.ld, data, &s.ld)
-    ZYN_CSR_MM_COLUMNS(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ADD(p, p##code, &s.m, data, ROWS, data)
-    ZYN_CSR_SV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ADD(p, p##code, &s.one, &s.n, &s.m, nullptr, data, ROWS, data, &s.ld)
-    ZYN_CSR_SM_COLUMNS(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
+    ADD_LIST(ZYN_CSR_MV_ROWS, &s.one, &s.m, nullptr, data, ROWS, data, data)
+    ADD_LIST(ZYN_CSR_MV, &s.m, data, ROWS, data, data)
+    ADD_LIST(ZYN_CSR_MM_COLUMNS, &s.one, &s.n, &s.m, nullptr, data, ROWS, data, &s.ld, data, &s.ld)
+    ADD_LIST(ZYN_CSR_SV, &s.m, data, ROWS, data)
+    ADD_LIST(ZYN_CSR_SM_COLUMNS, &s.one, &s.n, &s.m, nullptr, data, ROWS, data, &s.ld)
 }
 
+#define ENTRIES data, s.rows.data(), s.columns.data(), &s.count
 void coordinates()
 {
-#define ENTRIES data, s.rows.data(), s.columns.data(), &s.count
-#define ZYN_KERNEL(p, code) ADD(p, p##code, &s.one, &s.count, &s.m, nullptr, data, ENTRIES, data, data)
-    ZYN_COO_MV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ADD(p, p##code, &s.one, &s.n, &s.m, nullptr, data, ENTRIES, data, &s.ld, data, &s.ld)
-    ZYN_COO_MM(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-// Solves with zyn_z that read the diagonal have free sums.
-#define IF_FIXED(p, code) if (*#p != 'z' || #code[7] == 'u')
-#define ZYN_KERNEL(p, code) IF_FIXED(p, code) ADD(p, p##code, &s.m, nullptr, nullptr, ENTRIES, nullptr, data)
-    ZYN_COO_SV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) \
-    IF_FIXED(p, code) ADD(p, p##code, &s.one, &s.n, &s.m, nullptr, nullptr, ENTRIES, data, &s.ld)
-    ZYN_COO_SM(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
+    ADD_LIST(ZYN_COO_MV, &s.one, &s.count, &s.m, nullptr, data, ENTRIES, data, data)
+    ADD_LIST(ZYN_COO_MM, &s.one, &s.n, &s.m, nullptr, data, ENTRIES, data, &s.ld, data, &s.ld)
+    ADD_LIST(ZYN_COO_SV, &s.m, nullptr, nullptr, ENTRIES, nullptr, data)
+    ADD_LIST(ZYN_COO_SM, &s.one, &s.n, &s.m, nullptr, nullptr, ENTRIES, data, &s.ld)
 }
 
+#define DIAGONALS data, &s.m, s.distances
+#define VECTOR(code) ZYN_ALL_KINDS(code##__svout_seq)
+#define COMPLEX_VECTOR(code) ZYN_COMPLEX_KINDS(code##__svout_seq)
+#define COLUMNS(code) ZYN_ALL_KINDS(code##__smout_par)
+#define COMPLEX_COLUMNS(code) ZYN_COMPLEX_KINDS(code##__smout_par)
+#define ADD_SOLVES(LIST, ...)                                             \
+    ADD(LIST(VECTOR, COMPLEX_VECTOR), &s.m, DIAGONALS, data, __VA_ARGS__) \
+    ADD(LIST(COLUMNS, COMPLEX_COLUMNS), &s.one, &s.n, &s.m, DIAGONALS, nullptr, data, &s.ld, __VA_ARGS__)
 void diagonals()
 {
-#define DIAGONALS data, &s.m, s.distances
-#define ZYN_KERNEL(p, code) ADD(p, p##code, nullptr, nullptr, &s.m, &s.m, data, DIAGONALS, &s.diagonals, data, data)
-    ZYN_DIA_MV(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) \
-    ADD(p, p##code, &s.one, &s.n, &s.m, &s.m, data, DIAGONALS, &s.diagonals, data, &s.ld, nullptr, data, &s.ld)
-    ZYN_DIA_MM(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define BESIDE(code) s.beside[#code[6] == 'l'], &s.beside[#code[6] == 'l'][1]
-#define SOLVES(p, code, ...)                                         \
-    ADD(p, p##code##__svout_seq, &s.m, DIAGONALS, data, __VA_ARGS__) \
-    ADD(p, p##code##__smout_par, &s.one, &s.n, &s.m, DIAGONALS, nullptr, data, &s.ld, __VA_ARGS__)
-#define ZYN_KERNEL(p, code) SOLVES(p, code, BESIDE(code))
-    ZYN_DIA_UNIT_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) SOLVES(p, code, BESIDE(code), &s.main)
-    ZYN_DIA_UPPER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) SOLVES(p, code, BESIDE(code), nullptr, &s.main)
-    ZYN_DIA_LOWER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
-#undef ZYN_KERNEL
+    ADD_LIST(ZYN_DIA_MV, nullptr, nullptr, &s.m, &s.m, data, DIAGONALS, &s.diagonals, data, data)
+    ADD_LIST(ZYN_DIA_MM, &s.one, &s.n, &s.m, &s.m, data, DIAGONALS, &s.diagonals, data, &s.ld, nullptr, data, &s.ld)
+    ADD_SOLVES(ZYN_DIA_UNIT_SOLVES, s.beside, &s.beside[1])
+    ADD_SOLVES(ZYN_DIA_UPPER_SOLVES, s.beside, &s.beside[1], &s.main)
+    ADD_SOLVES(ZYN_DIA_LOWER_SOLVES, s.beside, &s.beside[1], nullptr, &s.main)
 }
 
-void blocks()
-{
-    for (int size = 0; size < 8; ++size) {
+#define CSPBLAS(code) \
+    ADD_BOTH(s, cspblas_s##code) ADD_BOTH(d, cspblas_d##code) ADD_BOTH(c, cspblas_c##code) ADD_BOTH(z, cspblas_z##code)
 #define RANGE &s.one, &s.m, nullptr, &s.sizes[size], data, ROWS, data, data
-#define ZYN_KERNEL(p, code) ADD(p, p##code, RANGE)
-        ZYN_ALL_KINDS(bsr0nslnf__mvout_par)
-        ZYN_ALL_KINDS(bsr0nsunf__mvout_par)
-        ZYN_ALL_KINDS(bsr1nslnf__mvout_par)
-        ZYN_ALL_KINDS(bsr1nsunf__mvout_par)
-        // Its sums are free with zyn_z and 32-bit integers.
-        ZYN_KERNEL(s, bsr1ng__f__gemvout_par)
-        ZYN_KERNEL(d, bsr1ng__f__gemvout_par)
-        ZYN_KERNEL(c, bsr1ng__f__gemvout_par)
-        ADD_ONE(zyn_z, int64_t, zyn_spblas_zbsr1ng__f__gemvout_par, RANGE)
-#undef ZYN_KERNEL
-        for (int flags = 0; flags < 16; ++flags) {
 #define FLAG(bit) &s.flags[flags / bit % 2]
 #define BLOCKS &s.m, &s.widths[flags / 8], &s.sizes[size]
 #define PRODUCT BLOCKS, data, ROWS, data, &s.ld, data, &s.ld
-#define ZYN_KERNEL(p, code) ADD(p, cspblas_##p##code, FLAG(1), PRODUCT)
-            ZYN_ALL_KINDS(bsrmmgen)
-            ZYN_ALL_KINDS(bsrmmskew)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ADD(p, cspblas_##p##code, FLAG(1), FLAG(2), PRODUCT)
-            ZYN_ALL_KINDS(bsrmmsym)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ADD(p, cspblas_##p##code, FLAG(1), FLAG(2), FLAG(4), PRODUCT)
-            ZYN_ALL_KINDS(bsrmmtr)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ADD(p, p##code, FLAG(1), FLAG(2), FLAG(4), BLOCKS, data, ROWS, data, nullptr, data)
-            if (size < 2) {  // in larger blocks the sums are free
-                ZYN_ALL_KINDS(bsrmmtr)
-            }
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ADD(p, p##code, FLAG(1), FLAG(2), BLOCKS, ROWS, data, &s.ld)
-            ZYN_ALL_KINDS(bsr_gauss)
-            ZYN_ALL_KINDS(bsc_gauss)
-            ZYN_ALL_KINDS(bsr_cspblas_gauss)
-            ZYN_ALL_KINDS(bsc_cspblas_gauss)
-#undef ZYN_KERNEL
+void blocks()
+{
+    for (int size = 0; size < 8; ++size) {
+        ADD(ZYN_ALL_KINDS(bsr0nslnf__mvout_par) ZYN_ALL_KINDS(bsr0nsunf__mvout_par), RANGE)
+        ADD(ZYN_ALL_KINDS(bsr1nslnf__mvout_par) ZYN_ALL_KINDS(bsr1nsunf__mvout_par), RANGE)
+        ADD(ZYN_ALL_KINDS(bsr1ng__f__gemvout_par), RANGE)
+        for (int flags = 0; flags < 16; ++flags) {
+            ADD(CSPBLAS(bsrmmgen) CSPBLAS(bsrmmskew), FLAG(1), PRODUCT)
+            ADD(CSPBLAS(bsrmmsym), FLAG(1), FLAG(2), PRODUCT)
+            ADD(CSPBLAS(bsrmmtr), FLAG(1), FLAG(2), FLAG(4), PRODUCT)
+            if (size < 2)  // in larger blocks the sums are free
+                ADD(ZYN_ALL_KINDS(bsrmmtr), FLAG(1), FLAG(2), FLAG(4), BLOCKS, data, ROWS, data, nullptr, data)
+            ADD(ZYN_ALL_KINDS(bsr_gauss) ZYN_ALL_KINDS(bsc_gauss), FLAG(1), FLAG(2), BLOCKS, ROWS, data, &s.ld)
+            ADD(ZYN_ALL_KINDS(bsr_cspblas_gauss) ZYN_ALL_KINDS(bsc_cspblas_gauss), FLAG(1), FLAG(2), BLOCKS, ROWS, data,
+                &s.ld)
         }
     }
 }
 
 void partial_results()
 {
-#define ZYN_KERNEL(p, code) ADD(p, p##code, &s.one, &s.m, &s.widths[1], &s.ld, data, data)
-    ZYN_ALL_KINDS(split_par)
-#undef ZYN_KERNEL
-#define ZYN_KERNEL(p, code) ADD(p, p##code, &s.m, &s.one, &s.widths[1], &s.ld, data, data)
-    ZYN_ALL_KINDS(split_sym_par)
-#undef ZYN_KERNEL
+    ADD(ZYN_ALL_KINDS(split_par), &s.one, &s.m, &s.widths[1], &s.ld, data, data)
+    ADD(ZYN_ALL_KINDS(split_sym_par), &s.m, &s.one, &s.widths[1], &s.ld, data, data)
+}
+
+template <class T>
+void add_convolutions()
+{
+    const int32_t shapes[][3] = {{7, 6, 3}, {45, 9, 2}}, whole[] = {51, 14, 4};
+    const T *x = numbers<T>.fractions, *y = x + 1000;
+    T* const z = numbers<T>.results;
+    for (const int32_t dims : {1, 3})
+        for (const int32_t job : {ZYN_CONV_CONVOLUTION, ZYN_CONV_CORRELATION})
+            for (const int first : {0, 1})
+                for (const int32_t arithmetic : {ZYN_CONV_SINGLE, ZYN_CONV_DOUBLE}) {
+                    const int32_t precision = sizeof(Real<T>) == 4 ? ZYN_CONV_SINGLE : ZYN_CONV_DOUBLE;
+                    zyn_conv_task* task;
+                    zyn_conv_NewTask(&task, job, 0, ZYN_CONV_DIRECT, zyn::Parts<T>::count, precision, dims,
+                                     shapes[first], shapes[1 - first], whole);
+                    zyn_conv_EditTask(task, ZYN_CONV_ARITHMETIC, &arithmetic);
+                    add<T>(zyn_conv_Exec, task, x, nullptr, y, nullptr, z, nullptr);
+                    zyn_conv_DeleteTask(&task);
+                }
 }
 
 template <int... lengths>
@@ -385,17 +360,19 @@ struct Family {
     Digests expected;
 };
 
+#define ALL_KINDS(add) [] { add<zyn_s>(), add<zyn_d>(), add<zyn_c>(), add<zyn_z>(); }
 const Family families[] = {
     {"matrix and vector", matrix_and_vector, {2981893010, 580932885, 2941762476, 2906676429}},
     {"triangular matrix", triangular_matrix, {3578970203, 2082063366, 3010454197, 1428559273}},
     {"symmetric matrix", symmetric_matrix, {2886604679, 842648709, 775406757, 3993929300}},
-    {"general matrices", general_matrices, {3221497695, 1779263461, 1162024178, 1354301862}},
-    {"panels", panels, {3278512750, 2041110132, 4075927180, 1481312795}},
+    {"general matrices", general_matrices, {3221497695, 1779263461, 2696059954, 2818279061}},
+    {"panels", ALL_KINDS(add_panels), {3278512750, 2041110132, 4075927180, 1481312795}},
     {"compressed rows", compressed_rows, {944553576, 3545358095, 3751509802, 2046572854}},
     {"coordinates", coordinates, {682084044, 1110932320, 1050529282, 515762995}},
-    {"diagonals", diagonals, {2349574875, 1564327151, 3977296730, 4031126405}},
+    {"diagonals", diagonals, {354370996, 2935251436, 2582514004, 515671921}},
     {"blocks", blocks, {4143001494, 1465296435, 1824888859, 2939871988}},
     {"partial results", partial_results, {2376047760, 2731166415, 4241441920, 3825864546}},
+    {"convolutions", ALL_KINDS(add_convolutions), {1969975198, 1305906137, 3190896655, 1682527485}},
     {"constants of Fourier transforms", constants<3, 5, 7, 9, 11, 13, 32>, {3406320850, 3043841380, 0, 0}},
 };
 
@@ -404,7 +381,10 @@ TEST(Orders, AreAsLaidDown)
     for (const auto& [name, compute, expected] : families) {
         digests = {};
         compute();
-        EXPECT_EQ(digests, expected) << name;
+        EXPECT_EQ(digests, expected) << name
+                                     << ", results in float, double, zyn_c and zyn_z: some have other last bits "
+                                     << "than before, and callers compare them. Go back to the old order of additions. "
+                                     << "Only if the sources call it free, write down the new digests.";
     }
 }
 
