@@ -36,10 +36,12 @@
        zyn_dft_free_allocated_buffers(transform);
        zyn_serv_zyn_free(transform);
 
-   The way back takes a descriptor of its own, with the strides and distances of the two sides exchanged.
+   In place, a row of 8 numbers needs room for its half spectrum, 10 numbers: then the input_stride is 10, the
+   output_stride 5, and the distances are 6 * 10 and 6 * 5. The way back takes a descriptor of its own, with the strides
+   and distances of the two sides exchanged.
 
-   Every routine that returns an int32_t returns a status. Any number of threads may compute with one committed
-   descriptor at once. */
+   An int32_t that a routine returns is a status, if nothing else is said. Any number of threads may compute with one
+   committed descriptor at once. */
 #ifndef ZYN_DFT_H
 #define ZYN_DFT_H
 

@@ -32,7 +32,7 @@ int share_out(const Record* d, Index total, const Share& share)
             result.compare_exchange_strong(none, share(first, std::min(part, total - first), work));
         }
     };
-    Workers::of_this_process().run(threads, std::ref(take_parts));
+    Workers::of_this_process().run(threads, take_parts);
     return result;
 }
 

@@ -7,11 +7,12 @@
 
 #include <atomic>
 #include <exception>
-#include <functional>
 #include <mutex>
 #include <new>
 #include <thread>
 #include <type_traits>
+
+namespace zyn::dft {
 
 class Workers {
 public:
@@ -25,21 +26,18 @@ public:
     }
 
     /// Calls work(0) … work(count - 1), on this thread and on others, and returns when all are done. While another
-    /// thread's work runs, or where no thread can be started, this one does more of them. Pass a std::ref, for which
-    /// std::function needs no memory.
-    void run(int count, const std::function<void(int)>& work)
+    /// thread's work runs, or where no thread can be started, this one does more of them.
+    template <class Work>
+    void run(int count, const Work& work)
     {
         const std::unique_lock lock(busy, std::try_to_lock);
         if (!lock) {
             for (int i = 0; i < count; ++i) work(i);
             return;
         }
-        for (; threads < count - 1; ++threads) try {
-                std::thread([this, seen = round.load()] { wait_and_work(seen); }).detach();
-            } catch (const std::exception&) {  // of the system or for want of memory
-                break;
-            }
+        start_threads(count - 1);
         job = &work;
+        call = [](const void* job, int i) { (*static_cast<const Work*>(job))(i); };
         total = count;
         next = 0;
         inside = 0;
@@ -53,6 +51,12 @@ public:
 private:
     static constexpr int closed = -1;
 
+    /// As many as the system and the memory allow.
+    void start_threads(int wanted)
+    try {
+        for (; threads < wanted; ++threads) std::thread([this, seen = round.load()] { wait_and_work(seen); }).detach();
+    } catch (const std::exception&) {
+    }
     /// Until it is no longer `old`. The next pass of a transform follows soon, and waking up takes longer than that.
     static void wait(const std::atomic<int>& value, int old)
     {
@@ -61,7 +65,7 @@ private:
     }
     void take_shares()
     {
-        for (int i = next++; i < total; i = next++) (*job)(i);
+        for (int i = next++; i < total; i = next++) call(job, i);
     }
     bool enter()
     {
@@ -82,8 +86,11 @@ private:
     }
 
     std::mutex busy;
-    const std::function<void(int)>* job = nullptr;
+    const void* job = nullptr;
+    void (*call)(const void* job, int i) = nullptr;
     int threads = 0, total = 0;
     std::atomic<int> round = 0, next = 0;
     std::atomic<int> inside = closed;  // how many other threads look for shares
 };
+
+}  // namespace zyn::dft

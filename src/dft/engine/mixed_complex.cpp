@@ -67,17 +67,6 @@ inline Unit<float> gather_unit(const Interleaved<float, d, n>* x, int i)
     return parts_apart(pair(0), pair(2));
 }
 
-template <class V>
-constexpr Split<V> exchange(Split<V> x)
-{
-    return {x.im, x.re};
-}
-template <class T, Direction d, int n>
-inline Interleaved<T, d, n> exchange(Interleaved<T, d, n> x)
-{
-    return {swap_parts(x.v)};
-}
-
 /// Where results go: the workspace, or the caller's arrays, which are also where the transform begins.
 template <class T>
 struct Workspace {
@@ -90,21 +79,21 @@ struct Workspace {
     }
 };
 
-template <class T, Direction direction>
+template <class T, Direction d>
 struct InterleavedEnds {
-    using Value = Interleaved<T, direction, lanes<T> / 2>;
-    using Single = Interleaved<T, direction, 1>;
-    static constexpr bool exchanged = direction == Direction::backward;
+    using Value = Interleaved<T, d, lanes<T> / 2>;
+    using Single = Interleaved<T, d, 1>;
+    static constexpr Direction direction = d;
 
     const T* in;
     T* out;
 
     Single get(Index at) const { return Single::load(in + 2 * at); }
-    void put(Index at, Unit<T> x) const { store_interleaved(out + 2 * at, exchanged ? exchange(x) : x); }
+    void put(Index at, Unit<T> x) const { store_interleaved(out + 2 * at, exchange<direction>(x)); }
     template <int count>
     void put(Index at, Together<T, count> x) const
     {
-        (exchanged ? exchange(x) : x).store(out + 2 * at);
+        exchange<direction>(x).store(out + 2 * at);
     }
 };
 
@@ -112,7 +101,7 @@ template <class T>
 struct SplitEnds {
     using Value = Together<T, lanes<T> / 2>;
     using Single = Together<T, 1>;
-    static constexpr bool exchanged = false;
+    static constexpr Direction direction = Direction::forward;
 
     const T *re, *im;
     T *out_re, *out_im;
@@ -191,11 +180,11 @@ inline void begin_transforms(const Radix& radix, const Ends& ends, Index first, 
             for (int block = 0; block < Radix::fixed / lanes<T>; ++block) {
                 const int k = block * lanes<T>;
                 const Unit<T> x = gather_unit(y + k, i);
-                Column<Unit<T>>::store(to + 2 * (i * Radix::fixed + k), Ends::exchanged ? exchange(x) : x);
+                Column<Unit<T>>::store(to + 2 * (i * Radix::fixed + k), exchange<Ends::direction>(x));
             }
     } else {
         radix.template transform<Value>(get, [=](int k, Value y) {
-            if (Ends::exchanged) y = exchange(y);
+            y = exchange<Ends::direction>(y);
             if constexpr (Value::count == 2) {
                 y.store_half(to + 2 * k, 0);
                 y.store_half(to + 2 * (radix.size() + k), 1);

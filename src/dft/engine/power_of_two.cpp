@@ -35,16 +35,14 @@ struct Units {
 
 template <class T, Direction direction>
 struct InterleavedPort {
-    static constexpr bool exchanged = direction == Direction::backward;
     T* data;
 
     InterleavedPort operator+(Index i) const { return {data + 2 * i}; }
     Unit<T> get(Index i) const
     {
-        const Unit<T> x = parts_apart(fetch(data + 2 * i), fetch(data + 2 * i + lanes<T>));
-        return exchanged ? Unit<T>{x.im, x.re} : x;
+        return exchange<direction>(parts_apart(fetch(data + 2 * i), fetch(data + 2 * i + lanes<T>)));
     }
-    void put(Index i, Unit<T> x) const { store_interleaved(data + 2 * i, exchanged ? Unit<T>{x.im, x.re} : x); }
+    void put(Index i, Unit<T> x) const { store_interleaved(data + 2 * i, exchange<direction>(x)); }
 };
 
 template <class T>

@@ -44,21 +44,15 @@ inline void transpose(Split<V>* x)
 template <class V>
 inline Split<V> parts_apart(V a, V b)
 {
-    if constexpr (sizeof(Scalar<V>) == 8)
-        return {__builtin_shufflevector(a, b, 0, 2), __builtin_shufflevector(a, b, 1, 3)};
-    else
-        return {__builtin_shufflevector(a, b, 0, 2, 4, 6), __builtin_shufflevector(a, b, 1, 3, 5, 7)};
+    deinterleave(a, b);
+    return {a, b};
 }
 template <class T>
 inline void store_interleaved(T* to, Unit<T> x)
 {
-    if constexpr (lanes<T> == 2) {
-        store(to, Lanes<T>(__builtin_shufflevector(x.re, x.im, 0, 2)));
-        store(to + 2, Lanes<T>(__builtin_shufflevector(x.re, x.im, 1, 3)));
-    } else {
-        store(to, Lanes<T>(__builtin_shufflevector(x.re, x.im, 0, 4, 1, 5)));
-        store(to + 4, Lanes<T>(__builtin_shufflevector(x.re, x.im, 2, 6, 3, 7)));
-    }
+    interleave(x.re, x.im);
+    store(to, x.re);
+    store(to + lanes<T>, x.im);
 }
 
 }  // namespace zyn::dft

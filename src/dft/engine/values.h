@@ -143,6 +143,19 @@ inline Interleaved<T, d, count> conj(Interleaved<T, d, count> a)
     return {flip<T>(a.v, true)};
 }
 
+/// The parts change places where the direction is backward: on the way in and on the way out, and a forward transform
+/// becomes a backward one.
+template <Direction direction, class V>
+constexpr Split<V> exchange(Split<V> x)
+{
+    return direction == Direction::forward ? x : Split<V>{x.im, x.re};
+}
+template <Direction direction, class T, Direction d, int count>
+inline Interleaved<T, d, count> exchange(Interleaved<T, d, count> x)
+{
+    return direction == Direction::forward ? x : Interleaved<T, d, count>{swap_parts(x.v)};
+}
+
 /// Two complex floats share a register: (a, b), and back.
 template <Direction d>
 inline Interleaved<float, d, 2> side_by_side(Interleaved<float, d, 1> a, Interleaved<float, d, 1> b)

@@ -4,6 +4,7 @@
 #include <memory>
 #include <new>
 
+#include "base/export.h"
 #include "dft/kernels/columns.h"
 #include "dft/kernels/kernels.h"
 #include "dft/kernels/planned_line.h"
@@ -184,17 +185,38 @@ constexpr Breakdown breakdown{Way::estimate, Way::commit, Way::release, nullptr}
 
 template <class T>
 constexpr const Breakdown* breakdowns[] = {&breakdown<ByLength<T, register_lengths<T>>>,
-                                           &breakdown<ByLength<T, number_lengths<T>>>, &breakdown<ByPlan<T>>, nullptr};
+                                           &breakdown<ByLength<T, number_lengths<T>>>, &breakdown<ByPlan<T>>};
+
+/// Commits the descriptor to the first one that serves it.
+template <class T>
+int apply(Record* d)
+{
+    for (const Breakdown* one : breakdowns<T>)
+        if (one->estimate(one, d) != 0 && one->commit(one, d) == ZYN_DFT_SUCCESS) return ZYN_DFT_SUCCESS;
+    return ZYN_DFT_NO_BREAKDOWN;
+}
+int apply_none(Record*) { return ZYN_DFT_NO_BREAKDOWN; }
 
 }  // namespace
 
 template <class T>
-const zyn_dft_breakdown* const* complex_breakdowns()
+std::span<const Breakdown* const> complex_breakdowns()
 {
     return breakdowns<T>;
 }
 
-template const zyn_dft_breakdown* const* complex_breakdowns<float>();
-template const zyn_dft_breakdown* const* complex_breakdowns<double>();
+template std::span<const Breakdown* const> complex_breakdowns<float>();
+template std::span<const Breakdown* const> complex_breakdowns<double>();
 
 }  // namespace zyn::dft
+
+#define DEFINE(kind, apply) \
+    ZYN_EXPORT int32_t zyn_dft_apply_bkdowns_##kind(zyn_dft_record* descriptor) { return zyn::dft::apply(descriptor); }
+DEFINE(d_c2c_1d, apply<double>)
+DEFINE(s_c2c_1d, apply<float>)
+DEFINE(d_c2c_md, apply_none)
+DEFINE(s_c2c_md, apply_none)
+DEFINE(d_r2c_1d, apply_none)
+DEFINE(s_r2c_1d, apply_none)
+DEFINE(d_r2c_md, apply_none)
+DEFINE(s_r2c_md, apply_none)

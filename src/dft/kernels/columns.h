@@ -17,13 +17,6 @@ namespace zyn::dft {
 template <class V>
 inline constexpr int neighbours = sizeof(V) / sizeof(Scalar<V>);
 
-/// The parts change places for a backward transform, on the way in and on the way out.
-template <Direction direction, class V>
-constexpr Split<V> exchange(Split<V> x)
-{
-    return direction == Direction::forward ? x : Split<V>{x.im, x.re};
-}
-
 template <class V>
 inline Split<V> load_neighbours(const Scalar<V>* from)
 {

@@ -17,15 +17,13 @@ inline int32_t straight_line(const double* in, double* out, double scale, Lanes<
 {
     using V = Lanes<double>;
     const V factor = fill(scale);
-    network::transform_pairs<n, V>(
-        [=](int j) { return load(in + 2 * j); },
-        [=](int k, V c, V s) ALWAYS_INLINE {
-            if (2 * k % n == 0) return store<V>(out + 2 * k, factor * c);
-            using Bits = Lanes<std::int64_t>;
-            const V turned = reinterpret_cast<V>(reinterpret_cast<Bits>(swap_parts(s)) ^ reinterpret_cast<Bits>(signs));
-            store<V>(out + 2 * k, factor * (c - turned));
-            store<V>(out + 2 * (n - k), factor * (c + turned));
-        });
+    network::transform_pairs<n, V>([=](int j) { return load(in + 2 * j); },
+                                   [=](int k, V c, V s) ALWAYS_INLINE {
+                                       if (2 * k % n == 0) return store<V>(out + 2 * k, factor * c);
+                                       const V turned = turn_signs(swap_parts(s), signs);
+                                       store<V>(out + 2 * k, factor * (c - turned));
+                                       store<V>(out + 2 * (n - k), factor * (c + turned));
+                                   });
     return ZYN_DFT_SUCCESS;
 }
 

@@ -5,6 +5,8 @@
 // Lines are contiguous. Each kernel applies the dimension's scale; in may be out, and work may be null.
 #pragma once
 
+#include <span>
+
 #include "base/scalar.h"
 #include "zyn/dft.h"
 
@@ -26,8 +28,8 @@ KernelPair complex_kernels(Index n);
 template <class T>
 KernelPair real_kernels(Index n);
 
-/// The breakdowns for one complex transform of one dimension, the preferred one first. A null pointer ends the list.
+/// The breakdowns for one complex transform of one dimension, the preferred one first.
 template <class T>
-const zyn_dft_breakdown* const* complex_breakdowns();
+std::span<const zyn_dft_breakdown* const> complex_breakdowns();
 
 }  // namespace zyn::dft

@@ -33,10 +33,11 @@ ZYN_FIELDS(s, c, float)
 constexpr int at(Direction direction) { return direction == Direction::backward; }
 constexpr int at(Data data) { return static_cast<int>(data); }
 
-/// The whole workspace, when the calling thread has committed the descriptor. On any other one kernels take their own.
+/// The workspace, for the thread that has committed the descriptor. Others may compute at the same time: for them it is
+/// null, and kernels take memory of their own.
 inline void* workspace(const zyn_dft_record* d)
 {
-    return d->workspace && d->workspace_owner == __builtin_thread_pointer() ? d->workspace : nullptr;
+    return d->workspace_owner == __builtin_thread_pointer() ? d->workspace : nullptr;
 }
 
 /// The order in which half a spectrum is stored, and in which forward kernels write it.

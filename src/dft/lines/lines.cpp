@@ -15,21 +15,13 @@ namespace {
 template <int side, class T>
 ALWAYS_INLINE inline void transpose_square(const T* from, Index from_row, T* to, Index to_row)
 {
-    if constexpr (side == 1) {
-        store(to, load(from));
-    } else if constexpr (side == 2) {
-        const __m128d a = __m128d(load(from)), b = __m128d(load(from + from_row));
-        store(to, Lanes<T>(_mm_unpacklo_pd(a, b)));
-        store(to + to_row, Lanes<T>(_mm_unpackhi_pd(a, b)));
-    } else {
-        Lanes<T> a = load(from), b = load(from + from_row), c = load(from + 2 * from_row),
-                 d = load(from + 3 * from_row);
-        _MM_TRANSPOSE4_PS(a, b, c, d);
-        store(to, a);
-        store(to + to_row, b);
-        store(to + 2 * to_row, c);
-        store(to + 3 * to_row, d);
-    }
+    using Element = std::conditional_t<side == 4, float, double>;  // two doubles go as they are
+    Lanes<Element> x[side];
+#pragma GCC unroll 4
+    for (int i = 0; i < side; ++i) x[i] = reinterpret_cast<Lanes<Element>>(load(from + i * from_row));
+    if constexpr (side > 1) zyn::transpose(x);
+#pragma GCC unroll 4
+    for (int i = 0; i < side; ++i) store(to + i * to_row, reinterpret_cast<Lanes<T>>(x[i]));
 }
 
 /// Copies `count` lines; both sides have elements of `parts` numbers side by side. The lines come by value: then the

@@ -255,31 +255,30 @@ TEST(Compute, ScrambledSpectraComeBack)
 
 TEST(Compute, ServesSeveralCallersAtOnce)
 {
+    // Lines of 100 need work memory.
     std::vector<Complex> x(2500);
     for (Complex& value : x) value = random_number();
-    const auto square = [](int user_threads, int threads) {
-        Descriptor d = create<double>(ZYN_DFT_COMPLEX, {50, 50});
+    const auto committed = [](int user_threads, int threads) {
+        Descriptor d = create<double>(ZYN_DFT_COMPLEX, {100, 25});
         d->user_threads = user_threads;
         d->threads = threads;
         zyn_dft_record* handle = d;
         EXPECT_EQ(zyn_dft_commit_descriptor_core(&handle, 0), 0);
         return d;
     };
-    const Descriptor d = square(2, 1), one = square(1, 3), other = square(1, 3);
+    const Descriptor d = committed(2, 1), one_thread = committed(1, 1), three_threads = committed(1, 3);
     std::vector<Complex> expected = x;
     ASSERT_EQ(d->compute_forward(d, expected.data(), nullptr, nullptr, nullptr), 0);
-    const auto call = [&](zyn_dft_record* transform, bool* right) {
-        for (int i = 0; i < 200 && *right; ++i) {
-            std::vector<Complex> y = x;
-            *right = transform->compute_forward(transform, y.data(), nullptr, nullptr, nullptr) == 0 && y == expected;
-        }
-    };
-    // With the same descriptor, and each with one that uses several threads.
-    using Pair = std::pair<zyn_dft_record*, zyn_dft_record*>;
-    for (const auto& [here, there] : {Pair(d, d), Pair(one, other)}) {
+    for (zyn_dft_record* shared : std::initializer_list<zyn_dft_record*>{d, one_thread, three_threads}) {
+        const auto call = [&](bool* right) {
+            for (int i = 0; i < 200 && *right; ++i) {
+                std::vector<Complex> y = x;
+                *right = shared->compute_forward(shared, y.data(), nullptr, nullptr, nullptr) == 0 && y == expected;
+            }
+        };
         bool right[] = {true, true};
-        std::thread thread(call, there, &right[0]);
-        call(here, &right[1]);
+        std::thread thread(call, &right[0]);
+        call(&right[1]);
         thread.join();
         EXPECT_TRUE(right[0] && right[1]);
     }

@@ -22,8 +22,8 @@ using testing_support::random_values;
 template <class T>
 int commit(zyn_dft_record& d)
 {
-    const zyn_dft_breakdown* const* list = complex_breakdowns<T>();
-    for (int i = 0; list[i]; ++i)
+    const auto list = complex_breakdowns<T>();
+    for (int i = 0; i < std::ssize(list); ++i)
         if (list[i]->estimate(list[i], &d) != 0 && list[i]->commit(list[i], &d) == ZYN_DFT_SUCCESS) return i;
     return -1;
 }
@@ -68,15 +68,14 @@ TYPED_TEST(Breakdowns, TransformEveryLengthThatTheyTake)
         const auto values = random_values(n, n);
         std::vector<T> x;
         for (const Exact& value : values) x.insert(x.end(), {T(value.real()), T(value.imag())});
-        for (const zyn_dft_breakdown* const* breakdown = complex_breakdowns<T>(); *breakdown; ++breakdown) {
+        for (const zyn_dft_breakdown* breakdown : complex_breakdowns<T>()) {
             d.breakdown = nullptr;
-            if ((*breakdown)->estimate(*breakdown, &d) == 0) continue;
-            if ((*breakdown)->commit(*breakdown, &d)) continue;
+            if (breakdown->estimate(breakdown, &d) == 0 || breakdown->commit(breakdown, &d)) continue;
             release(d);
             for (const bool forward : {true, false}) {
                 SCOPED_TRACE(testing::Message() << n << (forward ? " forward" : " backward"));
                 const PlainSum expected(values, forward);
-                const std::vector<T> y = everywhere(d, *breakdown, forward, x);
+                const std::vector<T> y = everywhere(d, breakdown, forward, x);
                 for (int k = 0; k < n; ++k)
                     EXPECT_LT(std::abs(Exact(y[2 * k], y[2 * k + 1]) - expected(k)),
                               10 * std::numeric_limits<T>::epsilon() * std::sqrt(n));
