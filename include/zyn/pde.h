@@ -80,9 +80,9 @@ enum zyn_pdett_integer {
     ZYN_PDETT_ERRORS = 1,   /* switch for messages of errors */
     ZYN_PDETT_WARNINGS = 2, /* and of warnings */
     ZYN_PDETT_KIND = 5,
-    ZYN_PDETT_STATUS = 6, /* commit, forward and backward run only when it is 0 */
-    ZYN_PDETT_BUILD = 7,  /* 0: commit leaves table and handle as they are */
-    ZYN_PDETT_PRINTER = 8, /* has no effect */
+    ZYN_PDETT_STATUS = 6,       /* commit, forward and backward run only when it is 0 */
+    ZYN_PDETT_BUILD = 7,        /* 0: commit leaves table and handle as they are */
+    ZYN_PDETT_PRINTER = 8,      /* has no effect */
     ZYN_PDETT_USER_THREADS = 9, /* 1: any number may transform at once, each with a copy of ipar; above: so many */
     ZYN_PDETT_UNSCALED = 10     /* not 0: no scaling, no test of end values; kind 3 takes f[0] … f[n-1] */
 };
@@ -110,7 +110,11 @@ void zyn_pdett__free_trig_transform(struct zyn_dft_record** handle, int64_t* ipa
 
 /* ---- Solvers ----
 
-   In single precision the error grows with n, to about 5e-6 of the solution for n = 1000. */
+   Several threads may use one commit at once: they share dpar and the transforms, and each has a copy of ipar. On the
+   sphere each also has a copy of dpar, since a commit for a new f changes q there.
+
+   In single precision the error grows with n, to 1e-5 of the solution for n = 1000 and 1e-3 for 100,000, but not along
+   the last axis: let that be the longest one. */
 
 #define ZYN_PDEPL_INTEGERS 71 /* numbers in ipar */
 

@@ -1,4 +1,5 @@
-// A register of lanes: 16 bytes, two doubles or four floats, with + - * lane by lane.
+// A register of lanes: 16 bytes, two doubles or four floats, with + - * lane by lane. Complex numbers lie in it part
+// beside part. pack.h adds registers that know which of the four kinds of numbers they hold.
 #pragma once
 
 #include <pmmintrin.h>
@@ -11,7 +12,7 @@
 namespace zyn {
 
 template <class R>
-struct LanesOf {
+struct LanesOf {  // clang takes the attribute only here
     using Type [[gnu::vector_size(16)]] = R;
 };
 template <class R>
@@ -137,6 +138,16 @@ template <class V>
 inline V complex_product(V a, V b)
 {
     return subtract_add(real_parts(a) * b, imaginary_parts(a) * swap_parts(b));
+}
+
+/// The last number comes first.
+template <class V>
+inline V reverse_numbers(V v)
+{
+    if constexpr (sizeof(Lane<V>) == 8)
+        return v;
+    else
+        return __builtin_shufflevector(v, v, 2, 3, 0, 1);
 }
 
 /// (x0, x1, ...), (y0, y1, ...) becomes (x0, y0, ...), (..., xn, yn).

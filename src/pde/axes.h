@@ -28,7 +28,7 @@ struct Grid {
 };
 
 /// Bytes of work for each point of the longest axis, here and for the systems along the last axis.
-constexpr Index work_for_a_point = 128;
+constexpr Index work_for_a_point = 80;
 
 /// 0 or what a transform has returned. Values at ends with a slope come halved.
 template <class R>

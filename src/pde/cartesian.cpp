@@ -88,16 +88,12 @@ struct Problem {
         for (int axis = 0; axis < last; ++axis) {
             if (dpar[axis] == 0) return fail(ZYN_PDE_ZERO_STEP, 26);
             const Eigenvalues waves = eigenvalues(axis, ends(axis));
-            const double rest = scaled_q(axis) + share;
             R* const values = table(axis ? lambda_y : lambda_x, ipar, dpar);
-            for (Index m = 0; m <= intervals(axis); ++m) values[m] = static_cast<R>(waves(m) + rest);
+            for (Index m = 0; m <= intervals(axis); ++m) values[m] = static_cast<R>(waves(m) + rest(axis));
         }
         return 0;
     }
 
-    /// A mode's entries in the tables add up to the diagonal of its system along the last axis: to eigenvalues, q times
-    /// the step squared, and a 2 of which each table has its share.
-    static constexpr double share = 2. / last;
     Eigenvalues eigenvalues(int axis, Ends ends) const
     {
         const bool staggered = ends.low != ends.high;
@@ -105,22 +101,27 @@ struct Problem {
                 .angle = std::numbers::pi / (staggered ? 4 : 2) / static_cast<double>(intervals(axis)),
                 .staggered = staggered};
     }
-    double scaled_q(int axis) const
+    /// What a table has beside the eigenvalues: its share of the 2 on the diagonals of the systems along the last axis,
+    /// and the first one q times the step squared.
+    double rest(int axis) const { return (axis ? 0 : scaled_q()) + 2. / last; }
+    double scaled_q() const
     {
-        const double h = dpar[last], q = dpar[ZYN_PDEPL_Q];
-        return axis ? 0 : q * h * h;
+        const double h = dpar[last];
+        return dpar[ZYN_PDEPL_Q] * h * h;
     }
 
-    /// The table without its share of the 2, beside which it has lost digits of q, and in single precision of long
-    /// waves. They are computed anew, unless the table holds something else.
+    /// The table's eigenvalues. Beside the 2 a long wave's has lost digits: it is computed anew, unless the table holds
+    /// something else.
     void load_eigenvalues(int axis, double* values) const
     {
         const R* const stored = table(axis ? lambda_y : lambda_x, ipar, dpar);
-        for (Index m = 0; m <= intervals(axis); ++m) values[m] = stored[m] - share;
         const Eigenvalues waves = eigenvalues(axis, masked_ends(axis));
-        const double q = scaled_q(axis);
-        for (Index m = 0; m <= (sizeof(R) == 4 ? intervals(axis) : 0); ++m)
-            if (const double wave = waves(m); static_cast<R>(wave + (q + share)) == stored[m]) values[m] = wave + q;
+        const double others = rest(axis);
+        for (Index m = 0; m <= intervals(axis); ++m) {
+            values[m] = stored[m] - others;
+            if (values[m] > 2) continue;
+            if (const double wave = waves(m); static_cast<R>(wave + others) == stored[m]) values[m] = wave;
+        }
     }
 
     Face face(int side) const
@@ -231,8 +232,9 @@ struct Problem {
         return {.x = masked_ends(0),
                 .y = dims == 3 ? masked_ends(1) : Ends{true, true},
                 .last = masked_ends(last),
-                .lambda_x = x,
-                .lambda_y = y,
+                .waves_x = x,
+                .waves_y = y,
+                .q = scaled_q(),
                 .scale = scale};
     }
 

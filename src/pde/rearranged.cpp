@@ -40,16 +40,6 @@ V odd_lanes(V a, V b)
         return __builtin_shufflevector(a, b, 1, 5, 3, 7);
 }
 
-/// Complex numbers side by side, in the other order
-template <class V>
-V reverse_numbers(V v)
-{
-    if constexpr (sizeof(Lane<V>) == 8)
-        return v;
-    else
-        return __builtin_shufflevector(v, v, 2, 3, 0, 1);
-}
-
 /// From x through the work line v to x. A sine transform is the cosine transform of the reversed line with every other
 /// result negated, or the other way round.
 template <class R>

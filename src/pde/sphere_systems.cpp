@@ -11,20 +11,22 @@ namespace zyn::pde {
 namespace {
 
 constexpr int together = 8;  // modes: enough to keep the divider busy
-static_assert(sizeof(double) + std::max<Index>(together * sizeof(double), FluxSystem::bytes) <= work_for_a_point);
+static_assert(sizeof(double) + std::max<Index>(together * sizeof(double), Tridiagonal::bytes) <= work_for_a_point);
 
-/// Neighbouring modes whose rows need no exchange, with u = 0 at both ends. u: row 0 of the first one.
+/// Neighbouring modes whose pivots are all above 0, with u = 0 at both ends. u: row 0 of the first one.
 template <class R>
 void solve_side_by_side(R* u, Index step, Index n, const SphereSystems<R>& s, const R* eigenvalues, const double* c,
                         double* pivots)
 {
-    double x[together] = {}, pivot[together] = {};
+    double x[together] = {}, share[together];  // the part of a pivot beyond the next coupling
+    std::fill_n(share, together, 1);
     for (Index j = 1; j < n; ++j) {
-        const double sine = s.sines[j], inverse = 1 / sine, fixed = c[j - 1] + c[j] + s.q * sine;
+        const double sine = s.sines[j], inverse = 1 / sine, fixed = s.q * sine;
         for (int m = 0; m < together; ++m) {
-            pivot[m] = 1 / (fixed + eigenvalues[m] * inverse - c[j - 1] * c[j - 1] * pivot[m]);
-            x[m] = (s.scale * u[j * step + m] + c[j - 1] * x[m]) * pivot[m];
-            pivots[j * together + m] = pivot[m];
+            const double rest = fixed + eigenvalues[m] * inverse + c[j - 1] * share[m], pivot = 1 / (c[j] + rest);
+            share[m] = rest * pivot;
+            x[m] = (s.scale * u[j * step + m] + c[j - 1] * x[m]) * pivot;
+            pivots[j * together + m] = pivot;
             u[j * step + m] = static_cast<R>(x[m]);
         }
     }
@@ -41,10 +43,12 @@ bool solve_alone(R* u, Index step, Index n, const SphereSystems<R>& s, double ei
 {
     Tridiagonal system(work, n - 1);
     for (Index j = 1; j < n; ++j) {
-        system.diagonal[j - 1] = c[j - 1] + c[j] + eigenvalue / s.sines[j] + s.q * s.sines[j];
+        const double sine = s.sines[j];
         system.coupling[j - 1] = c[j];
+        system.excess[j - 1] = eigenvalue / sine + s.q * sine;
         system.right[j - 1] = static_cast<double>(s.scale) * u[j * step];
     }
+    system.below = c[0];
     if (!system.solve()) return false;
     for (Index j = 1; j < n; ++j) u[j * step] = static_cast<R>(system.right[j - 1]);
     return true;
@@ -55,20 +59,22 @@ template <class R>
 bool solve_from_pole_to_pole(R* u, Index step, Index n, const SphereSystems<R>& s, const double* c, void* work)
 {
     const double kappa = (1 - std::cos(s.step / 2.0)) / s.step;
-    FluxSystem system(work, n + 1);
-    std::copy_n(c, n, system.coupling);
-    for (Index j = 1; j < n; ++j) {
-        system.weight[j] = s.sines[j];
+    const auto weight = [&](Index j) { return j % n ? s.sines[j] : kappa; };
+    Tridiagonal system(work, n + 1);
+    for (Index j = 0; j <= n; ++j) {
+        system.coupling[j] = c[j];
+        system.excess[j] = s.q * weight(j);
         system.right[j] = static_cast<double>(s.scale) * u[j * step];
     }
+    system.coupling[n] = 0;
     for (const Index pole : {Index{0}, n}) {
         const Index next = pole ? n - 1 : 1, after = pole ? n - 2 : 2;
         const double f1 = n > 1 ? system.right[next] / s.sines[next] : 0;
         const double f = n > 2 ? (4 * f1 - system.right[after] / s.sines[after]) / 3 : f1;
-        system.weight[pole] = kappa;
         system.right[pole] = kappa * f;
     }
-    if (!system.solve(s.q)) return false;
+    if (s.q == 0) system.fix_constant(weight);
+    if (!system.solve()) return false;
     for (Index j = 0; j <= n; ++j) u[j * step] = static_cast<R>(system.right[j]);
     return true;
 }

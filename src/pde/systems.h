@@ -1,20 +1,26 @@
 // The tridiagonal systems that transforms leave along the last axis, one for each mode.
 #pragma once
 
+#include <cmath>
+
 #include "pde/axes.h"
 
 namespace zyn::pde {
 
 /// For every mode: -u[j-1] + (2 + λ) u[j] - u[j+1] = scale · f[j], with half of 2 + λ at a slope.
 struct Systems {
-    Ends x, y, last;                    // a rectangle's y: slopes, so that its one row is a mode
-    const double *lambda_x, *lambda_y;  // λ is their sum; a rectangle has no lambda_y
-    double scale;
+    Ends x, y, last;                  // a rectangle's y: slopes, so that its one row is a mode
+    const double *waves_x, *waves_y;  // eigenvalues; a rectangle has no waves_y
+    double q, scale;
 
-    bool only_slopes() const { return x.both() && y.both() && last.both(); }
-    double first_lambda() const { return lambda_x[0] + (lambda_y ? lambda_y[0] : 0); }
+    /// Where a q below 0 takes away all but rounding, none is left.
+    double lambda(Index m, Index row) const
+    {
+        const double waves = waves_x[m] + (waves_y ? waves_y[row] : 0), sum = waves + q;
+        return std::fabs(sum) < 1e-12 * waves ? 0 : sum;
+    }
     /// The first mode is known only up to a constant.
-    bool free() const { return only_slopes() && first_lambda() == 0; }
+    bool free() const { return x.both() && y.both() && last.both() && lambda(0, 0) == 0; }
 };
 /// False: one of the systems is singular.
 template <class R>

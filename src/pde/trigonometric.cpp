@@ -60,6 +60,51 @@ int build_descriptor(zyn_dft_record** handle, uint32_t precision, Index n, int64
 }
 
 template <class R>
+int64_t commit(const R* f, zyn_dft_record** handle, int64_t* ipar, R* dpar)
+{
+    if (const int64_t status = ipar[ZYN_PDETT_STATUS])
+        return report_transform(ZYN_PDE_OUT_OF_TURN, ipar, "commit was called out of turn, after status %li\n\n\n",
+                                status);
+    if (ipar[ZYN_PDETT_BUILD]) clear(std::array{handle});
+    const Index n = ipar[ZYN_PDETT_N];
+    if (n < 2)
+        return report_transform(ZYN_PDE_BAD_PARAMETER, ipar, "the length n must be at least 2, but is %li\n\n\n", n);
+    if (int64_t status = check_kind(ipar)) return status;
+    const int64_t kind = ipar[ZYN_PDETT_KIND];
+
+    int64_t boundary = 0, replaced = 0;
+    const EndTests tests = end_tests[kind];
+    R& tolerance = dpar[ZYN_PDETT_TOLERANCE];
+    if ((tests.first || tests.last) && tolerance < 0) {
+        const R wrong = std::exchange(tolerance, default_tolerance<R>(n));
+        replaced = report_transform(ZYN_PDE_REPLACED, ipar,
+                                    "the tolerance is negative: %g\n\n\n\nit is replaced by %g\n\n", wrong, tolerance);
+    }
+    const auto test_end = [&](bool wanted, Index i) {
+        if (wanted && std::abs(f[i]) > tolerance)
+            boundary = report_transform(ZYN_PDE_WARNING, ipar,
+                                        "a value at the end of the data is not 0: %e\nthe tolerance is %g\n\n\n",
+                                        std::abs(f[i]), tolerance);
+    };
+    if (!ipar[ZYN_PDETT_UNSCALED]) {
+        test_end(tests.first, 0);
+        test_end(tests.last, n);
+    }
+
+    if (ipar[ZYN_PDETT_BUILD]) fill_table(kind, n, dpar + ZYN_PDETT_TABLE);
+    if (ipar[ZYN_PDETT_USER_THREADS] < 0) {
+        const int64_t wrong = std::exchange(ipar[ZYN_PDETT_USER_THREADS], 1);
+        replaced = report_transform(ZYN_PDE_REPLACED, ipar,
+                                    "the number of user threads is negative: %li\n\nit is replaced by 1\n\n", wrong);
+    }
+    if (ipar[ZYN_PDETT_BUILD])
+        if (int status = build_descriptor(handle, sizeof(R) == 8 ? ZYN_DFT_DOUBLE : ZYN_DFT_SINGLE, n,
+                                          ipar[ZYN_PDETT_USER_THREADS]))
+            return transform_status(status, ipar);
+    return boundary + replaced;
+}
+
+template <class R>
 int64_t transform(Direction direction, R* f, zyn_dft_record** handle, int64_t* ipar, const R* dpar)
 {
     if (const int64_t status = ipar[ZYN_PDETT_STATUS])
@@ -95,53 +140,6 @@ int64_t init_transform(Index n, int64_t kind, int64_t* ipar, R* dpar)
         ipar[entry] = 1;
     return ipar[ZYN_PDETT_STATUS] = 0;
 }
-
-namespace {
-template <class R>
-int64_t commit(const R* f, zyn_dft_record** handle, int64_t* ipar, R* dpar)
-{
-    if (const int64_t status = ipar[ZYN_PDETT_STATUS])
-        return report_transform(ZYN_PDE_OUT_OF_TURN, ipar, "commit was called out of turn, after status %li\n\n\n",
-                                status);
-    if (ipar[ZYN_PDETT_BUILD]) clear(std::array{handle});
-    const Index n = ipar[ZYN_PDETT_N];
-    if (n < 2)
-        return report_transform(ZYN_PDE_BAD_PARAMETER, ipar, "the length n must be at least 2, but is %li\n\n\n", n);
-    if (int64_t status = check_kind(ipar)) return status;
-    const int64_t kind = ipar[ZYN_PDETT_KIND];
-
-    int64_t boundary = 0, replaced = 0;
-    const EndTests tests = end_tests[kind];
-    R& tolerance = dpar[ZYN_PDETT_TOLERANCE];
-    if ((tests.first || tests.last) && tolerance < 0) {
-        const R wrong = std::exchange(tolerance, default_tolerance<R>(n));
-        replaced = report_transform(ZYN_PDE_REPLACED, ipar,
-                                    "the tolerance is negative: %g\n\n\n\nit is replaced by %g\n\n", wrong, tolerance);
-    }
-    const auto test_end = [&](bool wanted, const R* value) {
-        if (wanted && std::abs(*value) > tolerance)
-            boundary = report_transform(ZYN_PDE_WARNING, ipar,
-                                        "a value at the end of the data is not 0: %e\nthe tolerance is %g\n\n\n",
-                                        std::abs(*value), tolerance);
-    };
-    if (!ipar[ZYN_PDETT_UNSCALED]) {
-        test_end(tests.first, f);
-        test_end(tests.last, f + n);
-    }
-
-    if (ipar[ZYN_PDETT_BUILD]) fill_table(kind, n, dpar + ZYN_PDETT_TABLE);
-    if (ipar[ZYN_PDETT_USER_THREADS] < 0) {
-        const int64_t wrong = std::exchange(ipar[ZYN_PDETT_USER_THREADS], 1);
-        replaced = report_transform(ZYN_PDE_REPLACED, ipar,
-                                    "the number of user threads is negative: %li\n\nit is replaced by 1\n\n", wrong);
-    }
-    if (ipar[ZYN_PDETT_BUILD])
-        if (int status = build_descriptor(handle, sizeof(R) == 8 ? ZYN_DFT_DOUBLE : ZYN_DFT_SINGLE, n,
-                                          ipar[ZYN_PDETT_USER_THREADS]))
-            return transform_status(status, ipar);
-    return boundary + replaced;
-}
-}  // namespace
 
 template <class R>
 int64_t commit_transform(const R* f, zyn_dft_record** handle, int64_t* ipar, R* dpar)

@@ -230,7 +230,7 @@ template <class R>
 void solve_for_a_constant(double tolerance)
 {
     for (int dims : {2, 3})
-        for (const R q : {R(1e-3), R(1e-20), R(-1e-20)}) {
+        for (const R q : {R(1e-3), R(1e-20), R(-1e-20), R(-3)}) {
             SCOPED_TRACE(testing::Message() << dims << " dimensions, q " << q);
             Box<R> box(dims, {9, 6, 50}, sides(dims, 63), q);
             std::fill(box.f.begin(), box.f.end(), 3 * q);
@@ -242,22 +242,49 @@ void solve_for_a_constant(double tolerance)
         }
 }
 
-TEST(PoissonSolver, SlopesAloneAndASmallQFixTheConstant)
+TEST(PoissonSolver, SlopesAloneAndAnyOtherQFixTheConstant)
 {
     solve_for_a_constant<double>(1e-13);
     solve_for_a_constant<float>(1e-6);
 }
 
+/// Of the longest wave that is not constant.
+double eigenvalue(double length, int64_t n)
+{
+    const double h = length / static_cast<double>(n);
+    return std::pow(2 / h * std::sin(pi / static_cast<double>(2 * n)), 2);
+}
+
+TEST(PoissonSolver, KeepsTheDigitsOfLongWavesOnFineGrids)
+{
+    const int64_t n = 50000;
+    for (const double q : {1., -3.}) {  // a negative one takes another way
+        Box<double> box(2, {3, n, 0}, "NNNN", q);
+        const auto wave = [&](std::array<int64_t, 3> at) { return std::cos(pi / n * static_cast<double>(at[1])); };
+        for (std::vector<double>& side : box.given) std::fill(side.begin(), side.end(), 0);
+        box.each([&](std::array<int64_t, 3> at) {
+            box.u[box.index(at)] = 3 + wave(at);
+            box.f[box.index(at)] = 3 * q + (eigenvalue(1.5, n) + q) * wave(at);
+        });
+        box.init();
+        ASSERT_EQ(box.commit(), q < 0);
+        ASSERT_EQ(box.solve(), 0);
+        EXPECT_LT(box.error(), 2e-10) << "q " << q;
+    }
+}
+
 TEST(PoissonSolver, TellsThatAnEigenvalueHasNoSolution)
 {
-    const auto wave = [](double length, int64_t n) {
-        const double h = length / static_cast<double>(n);
-        return std::pow(2 / h * std::sin(pi / static_cast<double>(2 * n)), 2);
-    };
-    Box<double> box(2, {64, 50, 0}, "DDDD", -wave(1, 64) - wave(1.5, 50));
-    box.init();
-    ASSERT_EQ(box.commit(), 1);
-    EXPECT_EQ(box.solve(), ZYN_PDE_SINGULAR);
+    for (const int64_t n : {50, 3}) {
+        Box<double> box(2, {64, n, 0}, "DDDD", -eigenvalue(1, 64) - eigenvalue(1.5, n));
+        box.init();
+        ASSERT_EQ(box.commit(), 1);
+        EXPECT_EQ(box.solve(), ZYN_PDE_SINGULAR) << n;
+    }
+    Box<double> long_waves(2, {2, 1000000, 0}, "NNND", -1);  // they grow much, but have a solution
+    long_waves.init();
+    ASSERT_EQ(long_waves.commit(), 1);
+    EXPECT_EQ(long_waves.solve(), 0);
 }
 
 TEST(PoissonSolver, RepeatsStagesAndRefuses)

@@ -100,6 +100,7 @@ Numbers transformed(zyn_dft_record* d)
     x.push_back(d->compute_forward(d, x.data(), nullptr, nullptr, nullptr));
     return x;
 }
+/// Prime lengths, since they need work memory.
 template <int32_t user_threads, int32_t threads>
 Numbers shared_transform()
 {
@@ -116,20 +117,31 @@ Numbers own_transform()
     return x;
 }
 
+/// One commit serves all threads, each with its own ipar.
 Numbers poisson()
 {
-    const double low = 0, high = 1, q = 0;
-    const int64_t intervals = 48;
-    const Numbers edge(intervals + 1);
-    Numbers u = numbers(edge.size() * edge.size()), dpar(5 * intervals + 20);
-    int64_t ipar[ZYN_PDEPL_INTEGERS], status;
-    zyn_dft_record* transform;
-    const double* e = edge.data();
-    zyn_pdepl_d_init_helmholtz_2d(&low, &high, &low, &high, &intervals, &intervals, "DDDD", &q, ipar, dpar.data(),
-                                  &status);
-    zyn_pdepl_d_commit_helmholtz_2d(u.data(), e, e, e, e, &transform, ipar, dpar.data(), &status);
-    zyn_pdepl_d_helmholtz_2d(u.data(), e, e, e, e, &transform, ipar, dpar.data(), &status);
-    zyn_pdepl_free_helmholtz_2d(&transform, ipar, &status);
+    static constexpr int64_t intervals = 48;
+    static const Numbers edge(intervals + 1);
+    static const double* const e = edge.data();
+    static Numbers dpar(5 * intervals + 20);
+    static zyn_dft_record* transform;
+    static const Integers committed = [] {
+        const double low = 0, high = 1, q = 0;
+        Numbers f(edge.size() * edge.size());
+        Integers ipar(ZYN_PDEPL_INTEGERS);
+        int64_t status;
+        zyn_pdepl_d_init_helmholtz_2d(&low, &high, &low, &high, &intervals, &intervals, "DDDD", &q, ipar.data(),
+                                      dpar.data(), &status);
+        zyn_pdepl_d_commit_helmholtz_2d(f.data(), e, e, e, e, &transform, ipar.data(), dpar.data(), &status);
+        return ipar;
+    }();
+
+    Numbers u = numbers(edge.size() * edge.size());
+    Integers ipar = committed;
+    int64_t status;
+    ipar[ZYN_PDEPL_STATUS] = 9;  // only f is new
+    zyn_pdepl_d_commit_helmholtz_2d(u.data(), e, e, e, e, &transform, ipar.data(), dpar.data(), &status);
+    zyn_pdepl_d_helmholtz_2d(u.data(), e, e, e, e, &transform, ipar.data(), dpar.data(), &status);
     return u;
 }
 
@@ -262,7 +274,7 @@ const Domain domains[] = {
     {"shared Fourier transform with a workspace for each thread", shared_transform<thread_count, 1>},
     {"shared Fourier transform on several threads", shared_transform<1, 3>},
     {"own Fourier transform on several threads", own_transform},
-    {"Poisson's equation", poisson},
+    {"shared solver of Poisson's equation", poisson},
     {"shared convolution", shared_convolution},
     {"own convolution", own_convolution},
     {"big integers", digits},
