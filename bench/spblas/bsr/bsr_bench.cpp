@@ -1,5 +1,5 @@
-// Products and sweeps with blocks of 4 rows. The limit is the memory stream over the matrix alone; what lies in the
-// vectors comes on top.
+// Products and sweeps with blocks of 4 rows. The limit is the memory stream over the matrix alone, or with several
+// columns the arithmetic; what lies in the vectors comes on top.
 #include "zyn/spblas_bsr.h"
 
 #include <string>
@@ -35,13 +35,16 @@ struct Matrix {
     }
 };
 
-/// Calls kernel(a, x, y) with a matrix of this base.
+/// Calls kernel(a, x, y) with a matrix of this base, and vectors or several columns.
 template <class Kernel>
-void compare(const std::string& name, Int side, Int base, Stored stored, Kernel kernel)
+void compare(const std::string& name, Int side, Int base, Stored stored, Kernel kernel, Int columns = 1)
 {
     const Matrix a(side, base, stored);
-    std::vector<double> x(a.rows * a.size, 1), y(x);
-    bench::compare(name, bench::stream({.bytes = 8.0 * static_cast<double>(a.val.size() + a.indx.size())}),
+    std::vector<double> x(a.rows * a.size * columns, 1), y(x);
+    const auto entries = static_cast<double>(a.val.size()), blocks = static_cast<double>(a.indx.size());
+    bench::compare(name,
+                   bench::slower_of(bench::stream({.bytes = 8 * (entries + blocks)}),
+                                    bench::multiply_adds<double>(2 * entries * static_cast<double>(columns))),
                    [&] { kernel(a, x.data(), y.data()); });
 }
 
@@ -79,6 +82,18 @@ int main()
                     [&](const Matrix& a, const double*, double* y) {
                         zyn_spblas_dbsr_cspblas_gauss(&forward, &one, &a.rows, &one, &a.size, ARRAYS, y, nullptr);
                     });
+        }
+        for (const Int& n : {Int(2), Int(8)}) {
+            const std::string which = ", " + std::to_string(n) + " columns" + rows;
+            const auto product = [&](const Matrix& a, const double* x, double* y) {
+                zyn_spblas_cspblas_dbsrmmgen(&one, &a.rows, &n, &a.size, &alpha, ARRAYS, x, &n, y, &n);
+            };
+            const auto sweep = [&](const Matrix& a, const double*, double* y) {
+                const Int ld = a.rows * a.size;
+                zyn_spblas_dbsr_gauss(&one, &one, &a.rows, &n, &a.size, ARRAYS, y, &ld);
+            };
+            compare("cspblas_dbsrmmgen" + which, side, 0, all, product, n);
+            compare("dbsr_gauss" + which, side, 1, lower, sweep, n);
         }
     }
 }

@@ -6,35 +6,48 @@
 
 namespace zyn::spblas {
 
-/// `count` columns of a row, and zeros behind the last one. In memory they lie ld apart, or without gaps.
-template <Index count, bool apart, class T>
-struct FewColumns {
-    static constexpr int full = count / elements<T>, rest = count % elements<T>;
-    using Row = Block<T, full + (rest > 0)>;
+/// A dense matrix that lies row by row, or column by column.
+template <bool by_columns, class T>
+struct Operand {
+    T* first;
+    Index ld;
 
-    ALWAYS_INLINE static Row load(const T* p, Index ld)
+    T* row(Index i) const { return first + (by_columns ? i : i * ld); }
+    Operand from_column(Index q) const { return {first + (by_columns ? q * ld : q), ld}; }
+};
+
+/// The first `count` columns of a matrix. Behind the last one a row holds zeros.
+template <Index count, bool by_columns, class T>
+struct FewColumns : Operand<by_columns, T> {
+    using Number = std::remove_const_t<T>;
+    static constexpr int full = count / elements<T>, rest = count % elements<T>;
+    using Row = Block<Number, full + (rest > 0)>;
+
+    ALWAYS_INLINE Row load(Index i) const
     {
-        const Index step = apart ? ld : 1;
+        const T* p = this->row(i);
+        const Index step = by_columns ? this->ld : 1;
         Row row;
         each<full>([&](auto r) ALWAYS_INLINE {
             const T* from = p + r * elements<T> * step;
-            row.part[r] = apart ? load_apart<typename Row::Register>(from, ld) : load_neighbours(from);
+            row.part[r] = by_columns ? load_apart<typename Row::Register>(from, step) : load_neighbours(from);
         });
         p += full * elements<T> * step;
         if constexpr (rest == 1)
             row.part[full] = load_rows<1>(p);
         else if constexpr (rest > 1)
-            row.part[full] = Lanes<T>{p[0], p[step], rest > 2 ? p[2 * step] : 0, 0};
+            row.part[full] = Lanes<Number>{p[0], p[step], rest > 2 ? p[2 * step] : 0, 0};
         return row;
     }
 
-    ALWAYS_INLINE static void store(T* p, Index ld, Row row)
+    ALWAYS_INLINE void store(Index i, Row row) const
     {
-        const Index step = apart ? ld : 1;
+        T* p = this->row(i);
+        const Index step = by_columns ? this->ld : 1;
         each<full>([&](auto r) ALWAYS_INLINE {
             T* to = p + r * elements<T> * step;
-            if constexpr (apart)
-                store_apart(to, ld, row.part[r]);
+            if constexpr (by_columns)
+                store_apart(to, step, row.part[r]);
             else
                 store_rows<elements<T>>(to, row.part[r]);
         });

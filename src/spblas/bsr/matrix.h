@@ -20,25 +20,23 @@ struct Bsr : CompressedRows<Int> {
 };
 
 /// Calls step(size), for 1 to 6 rows with the size as a constant.
-template <class Step>
+template <Index largest = 6, class Step>
 void with_size(Index size, Step step)
 {
-    switch (size) {
-        case 1:
-            return step(std::integral_constant<Index, 1>());
-        case 2:
-            return step(std::integral_constant<Index, 2>());
-        case 3:
-            return step(std::integral_constant<Index, 3>());
-        case 4:
-            return step(std::integral_constant<Index, 4>());
-        case 5:
-            return step(std::integral_constant<Index, 5>());
-        case 6:
-            return step(std::integral_constant<Index, 6>());
-        default:
-            return step(size);
-    }
+    if constexpr (largest == 0)
+        step(size);
+    else if (size == largest)
+        step(std::integral_constant<Index, largest>());
+    else
+        with_size<largest - 1>(size, step);
+}
+
+/// Has `count` numbers fetched that lie `ahead` bytes behind the first of these.
+template <class T>
+ALWAYS_INLINE inline void fetch(const T* first, Index count, Index ahead = 6144)
+{
+    for (Index byte = 0; byte < static_cast<Index>(count * sizeof(T)); byte += 64)
+        __builtin_prefetch(reinterpret_cast<const char*>(first) + ahead + byte);
 }
 
 /// Block p, while one that comes soon is fetched. `size` may be a constant.
@@ -46,19 +44,8 @@ template <class T, class Size>
 ALWAYS_INLINE inline const T* block(const T* values, Index p, Size size, Index ahead = 6144)
 {
     const T* first = values + p * size * size;
-    for (Index byte = 0; byte < static_cast<Index>(size * size * sizeof(T)); byte += 64)
-        __builtin_prefetch(reinterpret_cast<const char*>(first) + ahead + byte);
+    fetch(first, size * size, ahead);
     return first;
-}
-
-/// Calls step(row, column, block) for the blocks of some rows.
-template <class T, class Int, class Size, class Step>
-ALWAYS_INLINE inline void for_blocks(const Bsr<T, Int>& a, Index rows, Size size, Step step)
-{
-    for (Index i = 0; i < rows; ++i) {
-        const Range row = a(i);
-        for (Index p = row.begin; p < row.end; ++p) step(i, a.column(p), block(a.values, p, size));
-    }
 }
 
 }  // namespace zyn::spblas

@@ -1,6 +1,5 @@
 // Products with whole matrices of blocks: zyn_spblas_?bsrmm… and zyn_spblas_cspblas_?bsrmm….
 #include "base/export.h"
-#include "spblas/bsr/many_columns.h"
 #include "spblas/bsr/product.h"
 #include "spblas/rows.h"
 #include "zyn/spblas_bsr.h"
@@ -32,20 +31,16 @@ void multiply_operand(Selection k, const Int* mb, Index n, const Int* lb, const 
     if (*mb < 1 || *lb < 1 || n < 1) return;
     constexpr bool by_columns = base == 1;
     const Bsr<T, Int> a(*lb, val, indx, pntrb, pntre, base);
-    const bool one = n == 1;
-    if (one || (by_columns && n < 4 && a.size > 1)) {  // two or three columns aren't worth gathering
-        const bool plain = by_columns && (!one || std::is_same_v<T, zyn_z>);
-        multiply<by_columns>(k, plain ? Order::plain : Order::usual, a, *mb, *alpha, n, b, one ? 0 : *ldb, c,
-                             one ? 0 : *ldc);
-    } else {
-        multiply_columns<by_columns, T, Int>(k, a, *mb, *alpha, n, {b, *ldb}, {c, *ldc});
-    }
+    if (n == 1)
+        multiply_vector<by_columns>(k, a, *mb, *alpha, b, c);
+    else
+        multiply_columns<by_columns>(k, a, *mb, *alpha, n, {b, *ldb}, {c, *ldc});
 }
 
 /// With base 1 all but the symmetric products take a single vector, and neither n nor ldb.
 template <class T, class Int>
-void multiply_vector(Selection k, const Int* mb, const Int*, const Int* lb, const T* alpha, const T* val,
-                     const Int* indx, const Int* pntrb, const Int* pntre, const T* b, const Int*, T* c)
+void multiply_one(Selection k, const Int* mb, const Int*, const Int* lb, const T* alpha, const T* val, const Int* indx,
+                  const Int* pntrb, const Int* pntre, const T* b, const Int*, T* c)
 {
     multiply_operand<1, T, Int>(k, mb, 1, lb, alpha, val, indx, pntrb, pntre, b, nullptr, c, nullptr);
 }
@@ -87,7 +82,7 @@ void multiply_diagonal(bool stored, const Int* mb, const Int*, const Int* lb, co
 
 using namespace zyn::spblas;
 
-#define VECTOR(selection) multiply_vector(selection, mb, n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c)
+#define VECTOR(selection) multiply_one(selection, mb, n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c)
 #define ROWS(selection) multiply_operand<0>(selection, mb, *n, lb, alpha, val, indx, pntrb, pntre, b, ldb, c, ldc)
 
 #define ROUTINES(p, Int, width)                                                                                       \

@@ -1,5 +1,5 @@
-// Small blocks of real numbers: a segment of 2 to 6 elements of the result stays in registers, and takes a block column
-// by column. Each element gets the same terms in the same order as one by one.
+// Small blocks of real numbers: a segment of up to 6 elements of the result stays in registers, and takes a block
+// column by column. Each element gets the same terms in the same order as one by one.
 #pragma once
 
 #include <type_traits>

@@ -34,21 +34,30 @@ void divide_row(T* x, Index n, T d)
     for (; q < n; ++q) x[q] = quotient(x[q], d);
 }
 
-/// x - a v, the products of the parts subtracted one by one.
-template <class T>
-T subtract_singly(T x, T a, T v)
+/// x - a v. With `singly` the products of the parts are subtracted one by one, v first where `turned`.
+template <bool singly, class T>
+ALWAYS_INLINE inline T subtract_product(T x, T a, T v, bool turned)
 {
-    return {(x.re - a.re * v.re) + a.im * v.im, (x.im - a.re * v.im) - a.im * v.re};
+    if constexpr (!singly || !Complex<T>) {
+        return x - a * v;
+    } else {
+        if (turned) std::swap(a, v);
+        return {(x.re - a.re * v.re) + a.im * v.im, (x.im - a.re * v.im) - a.im * v.re};
+    }
 }
 
-/// The same for a row of several columns, v first where `turned`.
-template <bool turned, class T, int registers>
-ALWAYS_INLINE inline Block<T, registers> subtract_singly(Block<T, registers> x, T a, Block<T, registers> v)
+/// The same for a few columns.
+template <bool singly, class T, int registers>
+ALWAYS_INLINE inline Block<T, registers> subtract_product(Block<T, registers> x, T a, Block<T, registers> v,
+                                                          bool turned)
 {
-    return Block<T, registers>::by_registers([&](int r) {
-        const auto factor = fill(a), first = turned ? v.part[r] : factor, second = turned ? factor : v.part[r];
-        return subtract_add(x.part[r] - real_parts(first) * second, -imaginary_parts(first) * swap_parts(second));
-    });
+    if constexpr (!singly || !Complex<T>)
+        return x - a * v;
+    else
+        return Block<T, registers>::by_registers([&](int r) {
+            const auto factor = fill(a), first = turned ? v.part[r] : factor, second = turned ? factor : v.part[r];
+            return subtract_add(x.part[r] - real_parts(first) * second, -imaginary_parts(first) * swap_parts(second));
+        });
 }
 
 struct System {
@@ -56,15 +65,17 @@ struct System {
     Index rows;  // of blocks
 };
 
-/// `size` and the number n of columns may be constants. Rows of x lie ld apart.
+/// `size` and the number n of columns may be constants. With base 1 the columns of x lie apart, and so do those that
+/// take their turns one by one.
 template <bool by_columns, bool one_based, class T, class Int, class Size, class Count>
 struct Sweep {
+    static constexpr bool one = !std::is_same_v<Count, Index>, apart = one_based || one || in_registers<T, Size>;
+
     System system;
     Bsr<T, Int> a;
     Size size;
     Count n;
-    T* x;
-    Index ld;
+    Operand<apart, T> x;
 
     Index ahead() const { return system.lower ? 6144 : -6144; }
 
@@ -74,54 +85,59 @@ struct Sweep {
         return block[by_columns == one_based ? r * size + q : q * size + r];
     }
 
-    /// y -= Σ m_rq x_q for q in a range
-    ALWAYS_INLINE void subtract(T* y, const T* block, Index r, const T* from, Range used) const
+    /// Calls step(columns of x) for a few of them at a time.
+    template <class Step>
+    ALWAYS_INLINE void for_columns(Step step) const
     {
+        for_few_columns<apart ? 4 : 4 * elements<T>>(
+            n, [&]<Index count>(Index m) ALWAYS_INLINE { step(FewColumns<count, apart, T>{x.from_column(m)}); });
+    }
+
+    /// x_i -= Σ m_rq x_(j + q) for q in a range; i and j are rows of x.
+    ALWAYS_INLINE void subtract(Index i, const T* block, Index r, Index j, Range used) const
+    {
+        if (used.begin >= used.end) return;
         const bool descending = by_columns && !one_based && !system.lower;
         const auto place = [&](Index k) { return descending ? used.begin + used.end - 1 - k : k; };
-        if constexpr (std::is_same_v<Count, Index>)
-            if (used.end - used.begin > 1)  // y stays in registers meanwhile
-                return for_few_columns<4 * elements<T>>(n, [&]<Index count>(Index m) ALWAYS_INLINE {
-                    using Few = FewColumns<count, false, T>;
-                    auto row = Few::load(y + m, 1);
-                    for (Index k = used.begin; k < used.end; ++k) {
-                        const T a = entry(block, r, place(k));
-                        const auto v = Few::load(from + place(k) * ld + m, 1);
-                        if constexpr (by_columns || !Complex<T>)
-                            row = row - a * v;
-                        else
-                            row = system.lower ? subtract_singly<false>(row, a, v) : subtract_singly<true>(row, a, v);
-                    }
-                    Few::store(y + m, 1, row);
-                });
-        for (Index k = used.begin; k < used.end; ++k) {
-            const Index q = place(k);
-            const T a = entry(block, r, q);
-            for (Index m = 0; m < n; ++m) {
-                const T v = from[q * ld + m];
-                if constexpr (by_columns || !Complex<T>)
-                    y[m] -= a * v;
-                else
-                    y[m] = system.lower ? subtract_singly(y[m], a, v) : subtract_singly(y[m], v, a);
-            }
+        if constexpr (one && !(by_columns && Complex<T>)) {  // only whole complex products gain from a register
+            T y = x.first[i];
+            for (Index k = used.begin; k < used.end; ++k)
+                y = subtract_product<!by_columns>(y, entry(block, r, place(k)), x.first[j + place(k)], !system.lower);
+            x.first[i] = y;
+            return;
         }
+        for_columns([&](auto x) ALWAYS_INLINE {
+            auto row = x.load(i);
+            for (Index k = used.begin; k < used.end; ++k) {
+                const Index q = place(k);
+                row = subtract_product<!by_columns>(row, entry(block, r, q), x.load(j + q), !system.lower);
+            }
+            x.store(i, row);
+        });
     }
 
     /// Solves with the triangle of a diagonal block; a missing one counts as zeros.
-    ALWAYS_INLINE void solve(const T* block, T* x_i) const
+    ALWAYS_INLINE void solve(const T* block, Index i) const
     {
         for (Index s = 0; s < size; ++s) {
             const Index r = system.lower ? s : size - 1 - s;
-            T* y = x_i + r * ld;
-            if (block) subtract(y, block, r, x_i, system.lower ? Range{0, r} : Range{r + 1, size});
-            divide_row(y, n, block ? block[r * (size + 1)] : T{});
+            if (block) subtract(i + r, block, r, i, system.lower ? Range{0, r} : Range{r + 1, size});
+            const T d = block ? block[r * (size + 1)] : T{};
+            if constexpr (apart)
+                for (Index m = 0; m < n; ++m) {  // a complex number in one piece, or the next load waits for its parts
+                    T* const y = x.from_column(m).row(i + r);
+                    store_rows<1>(y, fill(quotient(*y, d)));
+                }
+            else
+                divide_row(x.row(i + r), n, d);
         }
     }
 
     /// A whole block row: a single column stays in registers until it is solved. By way of memory a sweep takes a
     /// quarter longer. What is left is waiting: backward, all of a row's additions follow the part of x solved last.
     template <Index count>
-    ALWAYS_INLINE void solve_row(std::integral_constant<Index, count>, Range others, const T* diagonal, T* x_i) const
+    ALWAYS_INLINE void solve_row(std::integral_constant<Index, count>, Range others, const T* diagonal, const T* x,
+                                 T* x_i) const
     {
         Segment<T, count> sums, rest = Segment<T, count>::from(x_i);
         for (Index p = others.begin; p < others.end; ++p)
@@ -145,46 +161,60 @@ struct Sweep {
         system.lower ? solve.template operator()<true>() : solve.template operator()<false>();
     }
 
-    /// x_i -= Σ M x_j over blocks of a block row. A single column sums from zero first, eight rows at a time.
-    ALWAYS_INLINE void gather(Range blocks, T* x_i) const
+    /// x_i -= Σ M x_j over blocks of a block row. With base 1 a column sums from zero first.
+    ALWAYS_INLINE void gather(Range blocks, Index i) const
     {
-        if constexpr (std::is_same_v<Count, Index>) {
-            for (Index p = blocks.begin; p < blocks.end; ++p)
-                for (Index r = 0; r < size; ++r)
-                    subtract(x_i + r * ld, block(a.values, p, size, ahead()), r, x + a.column(p) * size * ld,
-                             {0, size});
-        } else {
-            constexpr Index most = 8;
-            for (Index first = 0; first < size; first += most) {
-                const Index rows = std::min<Index>(size - first, most);
-                T sums[most] = {};
+        for_columns([&](auto x) ALWAYS_INLINE {
+            for (Index r = 0; r < size; ++r) {
+                const auto old = x.load(i + r);
+                auto sum = one_based ? decltype(old){} : old;
                 for (Index p = blocks.begin; p < blocks.end; ++p) {
-                    const T* values = block(a.values, p, size, ahead());
-                    const T* from = x + a.column(p) * size;
-                    if (one_based)
-                        for (Index q = 0; q < size; ++q)
-                            for (Index r = 0; r < rows; ++r) sums[r] += values[q * size + first + r] * from[q];
-                    else
-                        for (Index r = 0; r < rows; ++r)
-                            sums[r] = add_products(sums[r], values + (first + r) * size, from, size, NoFactor(),
-                                                   Order::usual);
+                    const T* values = a.values + p * size * size;
+                    const Index j = a.column(p) * size;
+                    for (Index q = 0; q < size; ++q)
+                        if constexpr (one_based)
+                            sum = sum + entry(values, r, q) * x.load(j + q);
+                        else
+                            sum = subtract_product<true>(sum, entry(values, r, q), x.load(j + q), !system.lower);
                 }
-                for (Index r = 0; r < rows; ++r) x_i[first + r] -= sums[r];
+                x.store(i + r, one_based ? old - sum : sum);
             }
+        });
+    }
+
+    /// The same for a single vector, which always sums from zero: eight rows at a time.
+    ALWAYS_INLINE void gather_one(Range blocks, Index i) const
+    {
+        constexpr Index most = 8;
+        for (Index first = 0; first < size; first += most) {
+            const Index rows = std::min<Index>(size - first, most);
+            T sums[most] = {};
+            for (Index p = blocks.begin; p < blocks.end; ++p) {
+                const T* values = a.values + p * size * size;
+                const T* from = x.first + a.column(p) * size;
+                if (one_based)
+                    for (Index q = 0; q < size; ++q)
+                        for (Index r = 0; r < rows; ++r) sums[r] += values[q * size + first + r] * from[q];
+                else
+                    for (Index r = 0; r < rows; ++r)
+                        sums[r] =
+                            add_products(sums[r], values + (first + r) * size, from, size, NoFactor(), Order::usual);
+            }
+            for (Index r = 0; r < rows; ++r) x.first[i + first + r] -= sums[r];
         }
     }
 
     /// Takes the products with x_i out of the rows of its blocks, nearest to the diagonal first.
-    void scatter(Range blocks, const T* x_i) const
+    ALWAYS_INLINE void scatter(Range blocks, Index i) const
     {
         for (Index k = blocks.begin; k < blocks.end; ++k) {
             const Index p = system.lower ? k : blocks.begin + blocks.end - 1 - k;
-            T* x_j = x + a.column(p) * size * ld;
-            for (Index r = 0; r < size; ++r) subtract(x_j + r * ld, a.values + p * size * size, r, x_i, {0, size});
+            for (Index r = 0; r < size; ++r)
+                subtract(a.column(p) * size + r, a.values + p * size * size, r, i, {0, size});
         }
     }
 
-    void run() const
+    ALWAYS_INLINE void run() const
     {
         for (Index k = 0; k < system.rows; ++k) {
             const Index i = system.lower ? k : system.rows - 1 - k;
@@ -194,14 +224,18 @@ struct Sweep {
             const bool stored = a.is_in_column(row, place, i);
             const bool before = system.lower != by_columns;
             const Range others = before ? Range{row.begin, place} : Range{place + stored, row.end};
-            T* x_i = x + i * size * ld;
             const T* diagonal = stored ? a.values + place * size * size : nullptr;
-            if constexpr (in_registers<T, Size> && !std::is_same_v<Count, Index>) {
-                solve_row(size, others, diagonal, x_i);
+            if constexpr (in_registers<T, Size>) {
+                for (Index m = 0; m < n; ++m) {
+                    T* const column = x.from_column(m).first;
+                    solve_row(size, others, diagonal, column, column + i * size);
+                }
             } else {
-                if constexpr (!by_columns) gather(others, x_i);
-                if (system.nonunit) solve(diagonal, x_i);
-                if constexpr (by_columns) scatter(others, x_i);
+                fetch(a.values + row.begin * size * size, (row.end - row.begin) * size * size, ahead());
+                if constexpr (!by_columns && one) gather_one(others, i * size);
+                if constexpr (!by_columns && !one) gather(others, i * size);
+                if (system.nonunit) solve(diagonal, i * size);
+                if constexpr (by_columns) scatter(others, i * size);
             }
         }
     }
@@ -215,22 +249,21 @@ void solve(const Int* lower, const Int* nonunit, const Int* mb, const Int* n, co
     const System system = {*lower != 0, *nonunit != 0, *mb};
     Bsr<T, Int> a(*lb, val, indx, pntrb, pntre, one_based);
     if (!system.lower) a.ahead = -a.ahead;
-    const auto run = [&](auto size, auto columns, T* x, Index ld) {
-        Sweep<by_columns, one_based, T, Int, decltype(size), decltype(columns)>{system, a, size, columns, x, ld}.run();
+    const Index columns = *n, ld = columns == 1 ? 0 : *ldx;
+    const auto run = [&](auto size, auto n) {
+        Sweep<by_columns, one_based, T, Int, decltype(size), decltype(n)>{system, a, size, n, {x, ld}}.run();
     };
-    const auto run_one = [&](T* x) {
-        const std::integral_constant<Index, 1> one;
-        if constexpr (by_columns)
-            run(a.size, one, x, 1);
+    const auto run_sized = [&](auto size) {
+        if constexpr (in_registers<T, decltype(size)>)
+            run(size, columns);
+        else if (columns == 1)
+            run(size, std::integral_constant<Index, 1>());
         else
-            with_size(a.size, [&](auto size) { run(size, one, x, 1); });
+            run(a.size, columns);
     };
-    if (*n == 1)
-        run_one(x);
-    else if (one_based)
-        for (Index m = 0; m < *n; ++m) run_one(x + m * *ldx);
-    else
-        run(a.size, Index(*n), x, *ldx);
+    if constexpr (!by_columns)
+        if (columns == 1 || one_based) return with_size(a.size, run_sized);
+    run_sized(a.size);
 }
 
 template <class T, class Int>

@@ -1,11 +1,13 @@
 // y += alpha A x over a range of block rows, where one triangle of the symmetric A is stored: zyn_spblas_?bsr?ns….
 //
-// The product of products.cpp, but for two deviations in its last bits: with 2 to 4 rows a block, alpha goes to the
+// The product of product.h, but for two deviations in its last bits: with 2 to 4 rows a block, alpha goes to the
 // finished sums; with 5 and 6, the lower kernels with base 0 add term by term.
 #include <algorithm>
 
 #include "base/export.h"
 #include "spblas/bsr/product.h"
+#include "spblas/bsr/segment.h"
+#include "spblas/bsr/stored_row.h"
 #include "zyn/spblas_bsr.h"
 
 namespace zyn::spblas {
@@ -92,8 +94,7 @@ void multiply_symmetric(bool lower, const Int* first, const Int* last, const voi
         case 4:
             return multiply_sums<by_columns, 4>(k, a, rows, *alpha, x, y);
         default:
-            const bool plain = joined || (by_columns && std::is_same_v<T, zyn_z>);
-            multiply<by_columns>(k, plain ? Order::plain : Order::usual, a, rows, *alpha, 1, x, 0, y, 0);
+            multiply_vector<by_columns>(k, a, rows, *alpha, x, y);
     }
 }
 

@@ -1,4 +1,4 @@
-// y += alpha op(A) x with all blocks of a real matrix, 2 to 6 rows each.
+// y += alpha op(A) x with all blocks of a real matrix, up to 6 rows each.
 #pragma once
 
 #include <algorithm>
@@ -69,7 +69,9 @@ template <bool by_columns, class T, class Int, Index size>
 void multiply_whole(bool transposed, const Bsr<T, Int>& a, Index rows, std::integral_constant<Index, size>, T alpha,
                     const T* x, T* y)
 {
-    const auto run = [&]<class Factor>(Factor factor) {
+    // In a function of its own: inlined among other sizes, a block of 4 rows takes 1.5 times as long.
+    const auto run = [&]<class Factor>(Factor factor) __attribute__((noinline))
+    {
         const WholeProduct<by_columns, T, Int, size, Factor> product = {a, rows, factor, x, y};
         transposed ? product.transposed() : product.direct();
     };

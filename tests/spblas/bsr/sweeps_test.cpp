@@ -14,7 +14,7 @@ void check_sweep(char base, bool by_columns, Kernel kernel)
 {
     const Int mb = 5;
     for (const Int size : block_sizes)
-        for (const Int n : {1, 3, 13})
+        for (const Int n : {1, 2, 13, 23})
             for (const Int lower : {-1, 0})
                 for (const Int nonunit : {2, 0}) {
                     const bool lower_rows = (lower != 0) != by_columns;
