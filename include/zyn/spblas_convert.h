@@ -15,7 +15,8 @@
    ia has m + 1 entries. What is read has to begin at position 0, with ia[0] equal to its base. Entries outside the
    matrix are left out, and info is then -2; it is -1 without memory or when positions outgrow 32 bits, and 0 when all
    went well.
-   The routines whose names begin with zyn_spblas_lp64_ take 32-bit integers. */
+   The routines whose names begin with zyn_spblas_lp64_ take 32-bit integers. dcsrcsc and dcsrdia have no info: where
+   positions may outgrow 32 bits, take their twins with 64-bit integers. */
 #ifndef ZYN_SPBLAS_CONVERT_H
 #define ZYN_SPBLAS_CONVERT_H
 

@@ -31,6 +31,22 @@ Entries shuffled(const Entries& a)
     return b;
 }
 
+/// Half of the entries, so that rows differ in length.
+Entries thinned(const Entries& a)
+{
+    Entries b = a;
+    std::mt19937 random;
+    b.count = 0;
+    for (std::size_t e = 0; e < a.val.size(); ++e) {
+        if (random() % 2) continue;
+        b.val[b.count] = a.val[e];
+        b.rowind[b.count] = a.rowind[e];
+        b.colind[b.count++] = a.colind[e];
+    }
+    b.val.resize(b.count);
+    return b;
+}
+
 template <class Int, class Kernel>
 void product(const char* name, const Grid<Int>& a, Kernel kernel)
 {
@@ -76,6 +92,7 @@ int main()
         small_lower(100, 1, lower);
     product("dcoo1ng mv, 1 million rows", large, zyn_spblas_dcoo1ng__f__mvout_par);
     product("the same, 32-bit integers", Grid<std::int32_t>(1000, 1, all), zyn_spblas_lp64_dcoo1ng__f__mvout_par);
+    product("the same, uneven rows", thinned(large), zyn_spblas_dcoo1ng__f__mvout_par);
     product("dcoo1ng mv, 10,000 rows", small, zyn_spblas_dcoo1ng__f__mvout_par);
     product("the same, shuffled", shuffled(small), zyn_spblas_dcoo1ng__f__mvout_par);
     product("dcoo1nsln mv, 1 million rows", large_lower, zyn_spblas_dcoo1nslnf__mvout_par);

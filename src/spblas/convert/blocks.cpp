@@ -69,7 +69,7 @@ Int from_blocks(const Int* job, Index rows, Index lb, Index ldabsr, double* acsr
 {
     const Index base = job[1], from_base = job[2];
     const Layout at = layout(job, lb);
-    if (rows > 0 && lb > 0 && !has_positions<Int>((Index(iab[rows]) - iab[0]) * at.size)) return no_memory;
+    if (rows > 0 && lb > 0 && !has_positions<Int>((Index(iab[rows]) - iab[0]) * at.size, base)) return no_memory;
     Index count = 0;
     ia[0] = static_cast<Int>(base);
     for (Index row = 0; row < rows; ++row)

@@ -37,6 +37,7 @@ Int from_coordinates(const Int* job, Index m, double* acsr, Int* ja, Int* ia, In
         return 0;
     }
     if (job[5] == 0 && nnz > job[4]) return 1;
+    if (!has_positions<Int>(nnz, base)) return no_memory;
     const auto each = [&](auto take) {
         for (Index k = 0; k < nnz; ++k) take(rowind[k] - from_base, k);
     };

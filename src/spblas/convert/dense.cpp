@@ -51,7 +51,7 @@ Int from_dense(const Int* job, Index m, Index n, const double* adns, Index lda, 
         }
         ia[i + 1] = static_cast<Int>(count + base);
     }
-    return static_cast<Int>(full);
+    return has_positions<Int>(count, base) ? static_cast<Int>(full) : no_memory;
 }
 
 /// Zeros in the part of a matrix that lies row by row.

@@ -13,11 +13,11 @@ inline constexpr int no_memory = -1, outside = -2;  // statuses of every convers
 
 inline bool is_inside(Index i, Index size) { return i >= 0 && i < size; }
 
-/// Whether an Int can tell where so many entries end, counted from 1.
+/// Whether an Int can tell where so many entries end.
 template <class Int>
-bool has_positions(Index entries)
+bool has_positions(Index entries, Index base)
 {
-    return entries < std::numeric_limits<Int>::max();
+    return entries <= std::numeric_limits<Int>::max() - base;
 }
 
 }  // namespace zyn::spblas

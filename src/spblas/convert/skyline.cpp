@@ -35,10 +35,11 @@ void to_skyline(const Int* job, Index m, const double* acsr, const Int* ja, cons
         total += pntr[i + 1];
         pntr[i + 1] = static_cast<Int>(to_base + total);
     }
-    if (!fills) {
-        if (!has_positions<Int>(total)) *info = no_memory;
+    if (!has_positions<Int>(total, 1)) {
+        *info = no_memory;
         return;
     }
+    if (!fills) return;
     if (total > job[4]) {
         // Callers of the lower triangle read the room that is needed from pointers that count from 1.
         for (Index i = 0; lower && i <= m; ++i) pntr[i] += static_cast<Int>(1 - to_base);

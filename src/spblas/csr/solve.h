@@ -55,7 +55,8 @@ struct Equation {
     Divisor<T, many> divisor;
 };
 
-/// Row i, where p is the diagonal entry or one of the others. A flag in place of the branch takes a tenth longer.
+/// Row i, whose diagonal entry lies at p, an end of `others`, if it is stored. A flag in place of the branch takes a
+/// tenth longer.
 template <bool conjugate, bool many, class T, class Int>
 Equation<T, many> equation_at(const Csr<T, Int>& a, bool unit, Index i, Index p, Range others)
 {

@@ -2,6 +2,7 @@
 #include "zyn/spblas_convert.h"
 
 #include <cmath>
+#include <limits>
 #include <numeric>
 #include <vector>
 
@@ -347,13 +348,22 @@ TEST(SparseConversion, Skyline)
 
 TEST(SparseConversion, PositionsThatOutgrow32Bits)
 {
-    // One block of 2^32 entries, and a full first column, so that 65536 profiles have 2^31 + 2^15.
-    const std::int32_t one = 1, n = 65536, back[] = {1, 0, 0, 0, 0, 0}, only_pntr[] = {0, 0, 0, 0, 0, 1};
-    std::int32_t iab[] = {0, 1}, block_info = 0, info = 0;
-    zyn_spblas_lp64_zyn_dcsrbsr(back, &one, &n, &n, nullptr, nullptr, nullptr, nullptr, nullptr, iab, &block_info);
-    EXPECT_EQ(block_info, -1);
+    constexpr std::int32_t most = std::numeric_limits<std::int32_t>::max();
+    const std::int32_t one = 1, n = 65536, back[] = {1, 1, 0, 0, most, 0};
+    std::int32_t iab[] = {0, 1}, nnz = most, info = 0;
+    // one block of 2^32 entries
+    zyn_spblas_lp64_zyn_dcsrbsr(back, &one, &n, &n, nullptr, nullptr, nullptr, nullptr, nullptr, iab, &info);
+    EXPECT_EQ(info, -1);
+    info = 0;
+    zyn_spblas_lp64_zyn_dcsrcoo(back, &one, nullptr, nullptr, nullptr, &nnz, nullptr, nullptr, nullptr, &info);
+    EXPECT_EQ(info, -1);
+    // a full first column, so that 65536 profiles have 2^31 + 2^15 entries
     std::vector<std::int32_t> ja(n), ia(n + 1), pntr(n + 1);
     std::iota(ia.begin(), ia.end(), 0);
-    zyn_spblas_lp64_zyn_dcsrsky(only_pntr, &n, nullptr, ja.data(), ia.data(), nullptr, pntr.data(), &info);
-    EXPECT_EQ(info, -1);
+    for (const std::int32_t only_pntr : {0, 1}) {
+        const std::int32_t job[] = {0, 0, 0, 0, most, only_pntr};
+        info = 0;
+        zyn_spblas_lp64_zyn_dcsrsky(job, &n, nullptr, ja.data(), ia.data(), nullptr, pntr.data(), &info);
+        EXPECT_EQ(info, -1);
+    }
 }

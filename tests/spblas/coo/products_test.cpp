@@ -90,18 +90,24 @@ TEST(CooProducts, EntriesAddOneByOneInTheirOrder)
     EXPECT_EQ(y[2], 0.0030000000000000005);
 }
 
+/// For a vector, and for a matrix of one column.
 TEST(CooProducts, RowsOfEqualLengthBesideOthers)
 {
-    const std::string name = "dcoo1ng__f__mvout_par";
-    const std::int64_t first = 1, last = 20000;
-    CooMatrix<double, std::int64_t> a = {m, 1, {}, {}, {}};
-    for (Index e = 0; e < last; ++e)
-        a.add(Letters(name), e < last / 2 ? e / 8 % m : random_number(0, m - 1), random_number(0, m - 1),
-              random_whole<double>());
-    check_vector<double>(name, a.rows(0, last), 1, m, [&](double alpha, const double* x, double* y) {
-        zyn_spblas_dcoo1ng__f__mvout_par(&first, &last, nullptr, nullptr, &alpha, a.val.data(), a.rowind.data(),
-                                         a.colind.data(), nullptr, x, y);
-    });
+    const std::int64_t one = 1, last = 20000;
+    for (const std::string name : {"dcoo1ng__f__mvout_par", "dcoo0ng__c__mmout_par"}) {
+        CooMatrix<double, std::int64_t> a = {m, Letters(name).base - '0', {}, {}, {}};
+        for (Index e = 0; e < last; ++e)
+            a.add(Letters(name), e < last / 2 ? e / 8 % m : random_number(0, m - 1), random_number(0, m - 1),
+                  random_whole<double>());
+        check_vector<double>(name, a.rows(0, last), 1, m, [&](double alpha, const double* x, double* y) {
+            if (a.base == 1)
+                zyn_spblas_dcoo1ng__f__mvout_par(&one, &last, nullptr, nullptr, &alpha, a.val.data(), a.rowind.data(),
+                                                 a.colind.data(), nullptr, x, y);
+            else
+                zyn_spblas_dcoo0ng__c__mmout_par(&one, &one, nullptr, nullptr, &alpha, a.val.data(), a.rowind.data(),
+                                                 a.colind.data(), &last, x, &one, y, &one);
+        });
+    }
 }
 
 TEST(CooProducts, EntriesThatDontCountMayNameAnyRow)
