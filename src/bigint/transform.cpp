@@ -1,129 +1,248 @@
-// The digits of a product, before any carry, are the convolution of the operands' digits: transform both, multiply, and
-// transform back. Digits of 16 bits from -2^15 to 2^15 keep the errors far below one half. How far the results lie from
-// whole numbers is checked all the same.
+// The factors' digits are the coefficients of two polynomials in z, which stands for the base. Their product is formed
+// modulo z^m - i: the real parts of its coefficients are the lower m digits of the result, the imaginary parts the
+// upper m. They stand in a grid of rows:
+//
+//   X[k1 + rows·k2] = Σ_j w2^(-j·k2) · w^(j·(1/4 - k1)) · Σ_i w1^(-i·k1) · w1^(i/4) · x[i·columns + j]
+//
+// with m = rows · columns, w = exp(2πi / m), w1 = w^columns, w2 = w^rows. So the columns are transformed, then the
+// rows, and the product of two spectra goes back the same way. Each of these transforms fits a cache. Shorter products
+// are a single column.
 #include "bigint/transform.h"
 
-#include <cstring>
+#include <cmath>
+#include <numbers>
+#include <optional>
 
-#include "base/lanes.h"
-#include "bigint/long_transform.h"
-#include "bigint/pieces.h"
-#include "bigint/plans.h"
+#include "bigint/digits.h"
+#include "bigint/lines.h"
+#include "serv/work_buffer.h"
 
 namespace zyn::bigint {
 
 namespace {
 
 using dft::Direction;
-using dft::Plan;
 using Complex = Lanes<double>;
 
-constexpr Index digits_of_limb = 4;
-constexpr Index block = 64;  // limbs that are cut and joined at once
+constexpr Index longest_column = 1 << 17;  // of a single one: as a grid it takes a third more time
 
-constexpr Index transform_from = 190;  // limbs of the shorter operand: below, halves are faster
-constexpr Index transform_to = 65536;  // limbs of both: their errors reach 0.07
+/// How far rounding may take the digits of a product from their true values: a small part of the product of the
+/// factors' norms. In units of 2^-53 it grows by 10 for each doubling of m, 3 in each of three transforms (a sum adds
+/// 1, and there is a product every third time) and a little between them. The worst factors found come to a sixteenth
+/// of it.
+double largest_error(Index m, double norms) { return 10 * std::log2(m) * 0x1p-53 * norms; }
 
-void cut(double* digits, Index length, const Limb* u, Index n)
+/// It stays below 1 - near. So a digit less than `near` away from a whole number belongs to it, and that is checked.
+constexpr double near = 1. / 16;
+
+/// Half as many as the digits of a product
+Index coefficients(Index limbs, int bits) { return (32 * limbs + bits - 1) / bits; }
+
+Complex conjugate(Complex a) { return turn_signs(a, Complex{0, -0.}); }
+
+/// exp(i·angle·k) for k < n: a few from sine and cosine, the others as products of these
+void powers(Complex* w, long double angle, Index n)
 {
-    // Add 2^15 to each digit, carry, and take it away again: what remains are the digits with a sign.
-    constexpr Limb halves = 0x8000800080008000;
-    unsigned char carry = 0;
-    for (Index i = 0; i < n; i += block) {
-        const Index limbs = std::min(block, n - i);
-        unsigned long long sums[block];
-        std::int16_t pieces[block * digits_of_limb];
-        for (Index k = 0; k < limbs; ++k) {
-            carry = _addcarry_u64(carry, u[i + k], halves, &sums[k]);
-            sums[k] ^= halves;
-        }
-        std::memcpy(pieces, sums, limbs * sizeof(Limb));
-        for (Index k = 0; k < limbs * digits_of_limb; ++k) digits[i * digits_of_limb + k] = pieces[k];
+    w[0] = Complex{1, 0};
+    for (Index at = 1, step = 1; at < n; at += step) {
+        if (at == 8 * step) step = at;
+        const double turn = static_cast<double>(angle * at);
+        const Complex far = {std::cos(turn), std::sin(turn)};
+        for (Index k = 0; k < std::min(step, n - at); ++k) w[at + k] = complex_product(far, w[k]);
     }
-    digits[n * digits_of_limb - 1] += carry * 0x1p16;
-    std::fill(digits + n * digits_of_limb, digits + length, 0);
 }
 
-/// r := the number with these digits times `scale`, rounded. False if one of them is far from a whole number.
-bool join(Limb* r, Index n, const double* digits, double scale)
-{
-    using Whole = Lanes<std::int64_t>;
-    const Lanes<double> to_whole = fill(0x1.8p52);  // whoever adds it has the rounded number in the lowest bits
-    __m128d near = _mm_cmpeq_pd(__m128d{}, __m128d{});
-    std::int64_t carry = 0;
-    for (Index i = 0; i < n; i += block) {
-        const Index limbs = std::min(block, n - i);
-        std::int64_t whole[block * digits_of_limb];
-        for (Index k = 0; k < limbs * digits_of_limb; k += 2) {
-            const Lanes<double> digit = fill(scale) * load(digits + i * digits_of_limb + k), rounded = digit + to_whole;
-            const Lanes<double> error = digit - (rounded - to_whole);
-            near = _mm_and_pd(near, _mm_cmplt_pd(error * error, fill(0.25 * 0.25)));
-            store(whole + k, std::bit_cast<Whole>(rounded) - std::bit_cast<Whole>(to_whole));
-        }
-        for (Index k = 0; k < limbs; ++k) {
-            Limb limb = 0;
-#pragma GCC unroll 4
-            for (Index j = 0; j < digits_of_limb; ++j) {
-                carry += whole[k * digits_of_limb + j];
-                limb |= static_cast<Limb>(carry & 0xFFFF) << 16 * j;
-                carry >>= 16;
-            }
-            r[i + k] = limb;
-        }
-    }
-    return _mm_movemask_pd(near) == 3;
-}
-
-/// Products of so many limbs by one transform of each factor
-class OneTransform {
+class Grid {
 public:
-    explicit OneTransform(Index limbs)
-        : length(fast_length(limbs * digits_of_limb)),
-          plan(plan_for(dft::Data::real, length)),
-          work(plan ? plan->work_bytes() : 0)
+    /// The smallest one for products of so many limbs, with room for the spectra of one or two factors
+    Grid(Index limbs, int bits, int factors) : bits(bits)
     {
+        const Index least = coefficients(limbs, bits);
+        if (least <= longest_column) {
+            rows = fast_length(least);
+        } else {
+            const Index first = fast_length(static_cast<Index>(2 * std::sqrt(least)));
+            for (Index n = first; n < 2 * first; n = fast_length(n + 1))
+                if (const Index other = fast_length((least + n - 1) / n); rows == 0 || other * n < size())
+                    rows = other, columns = n;
+        }
+        column = line_of(rows);
+        row = is_column() ? column : line_of(columns);
+        if (!column || !row) return;
+        const Index nearby = is_column() ? 0 : columns + strip * space();
+        memory.emplace((factors * size() + nearby) * sizeof(Complex) +
+                       std::max(column->plan->work_bytes(), row->plan->work_bytes()));
+        spectra = static_cast<Complex*>(memory->get());
+        row_powers = spectra + factors * size();
+        lines = row_powers + columns;
+        work = row_powers + nearby;
     }
-    explicit operator bool() const { return plan && work; }
-    Index size() const { return length / 2 + 1; }
+    explicit operator bool() const { return memory && *memory; }
+    Index size() const { return rows * columns; }
+    Complex* spectrum(int factor) const { return spectra + factor * size(); }
 
-    void cut(Complex* x, const Limb* u, Index n, Limb*) const
+    /// x := the digits of u, their columns transformed. Gives back the sum of their squares. room: n + 2 limbs
+    double cut(Complex* x, const Limb* u, Index n, Limb* room) const
     {
-        bigint::cut(reinterpret_cast<double*>(x), length, u, n);
-        transform(Direction::forward, x);
+        return with_bits(bits, [=, this](auto bits) {
+            const DigitReader digits(u, n, bits, room);
+            return transform_columns(
+                Direction::forward, x, [=, m = size(), turn = column->quarter_turn.data()](Index i, Index k) {
+                    return complex_product(Complex{digits.get(k, bits), digits.get(k + m, bits)}, turn[i]);
+                });
+        });
     }
-    void multiply(Complex* x, const Complex* y, bool) const
+
+    /// x := x y, row by row
+    void multiply(Complex* x, Complex* y, bool y_is_ready) const
     {
-        for (Index k = 0; k < size(); ++k) x[k] = complex_product(y[k], x[k]);
+        if (is_column()) {
+            for (Index i = 0; i < rows; ++i) x[i] = complex_product(x[i], y[i]);
+            return;
+        }
+        for (Index i = 0; i < rows; ++i, x += columns, y += columns) {
+            // A turn more or less only moves the spectrum of the row.
+            const Index centred = 2 * i > rows ? i - rows : i;
+            powers(row_powers, std::numbers::pi_v<long double> / 2 * (1 - 4 * centred) / size(), columns);
+            const auto forward = [this](Complex* z) {
+#pragma GCC unroll 4
+                for (Index j = 0; j < columns; ++j) z[j] = complex_product(row_powers[j], z[j]);
+                transform(*row, Direction::forward, z);
+            };
+            forward(x);
+            if (!y_is_ready) forward(y);
+#pragma GCC unroll 4
+            for (Index j = 0; j < columns; ++j) x[j] = complex_product(x[j], y[j]);
+            transform(*row, Direction::backward, x);
+#pragma GCC unroll 4
+            for (Index j = 0; j < columns; ++j) x[j] = complex_product(conjugate(row_powers[j]), x[j]);
+        }
     }
+
+    /// r := the number that x has become. False if a digit is far from a whole number.
     bool join(Limb* r, Index n, Complex* x) const
     {
-        transform(Direction::backward, x);
-        return bigint::join(r, n, reinterpret_cast<double*>(x), 1 / static_cast<double>(length));
+        if (is_column())
+            transform(*column, Direction::backward, x);
+        else
+            transform_columns(Direction::backward, x, [=](Index, Index k) { return x[k]; });
+        return with_bits(bits, [=, this](auto bits) { return write(r, n, x, bits); });
     }
 
 private:
-    void transform(Direction direction, Complex* x) const
+    static constexpr Index strip = 16;        // columns that are transformed together
+    Index space() const { return rows + 4; }  // between them: no power of two
+    bool is_column() const { return columns == 1; }
+
+    void transform(const Line& line, Direction direction, Complex* x) const
     {
-        auto* const numbers = reinterpret_cast<double*>(x);
-        plan->real(direction, dft::PackedOrder::ccs, numbers, numbers, work.get());
+        line.plan->complex(direction, reinterpret_cast<double*>(x), reinterpret_cast<double*>(x), work);
     }
 
-    Index length;
-    const Plan<double>* plan;
-    WorkBuffer work;
+    /// load(i, k) is what stands in row i, at place k of the grid. Gives back the sum of the squares.
+    template <class Load>
+    double transform_columns(Direction direction, Complex* x, Load load) const
+    {
+        Complex squares = {};
+        const auto copy = [&](Complex* to, Complex value) {
+            squares += value * value;
+            *to = value;
+        };
+        if (is_column()) {
+#pragma GCC unroll 4
+            for (Index i = 0; i < rows; ++i) copy(x + i, load(i, i));
+            transform(*column, direction, x);
+            return total(squares);
+        }
+        for (Index at = 0; at < columns; at += strip) {
+            for (Index i = 0; i < rows; ++i)
+                for (Index j = 0; j < strip; ++j) copy(lines + j * space() + i, load(i, i * columns + at + j));
+            for (Index j = 0; j < strip; ++j) transform(*column, direction, lines + j * space());
+            for (Index i = 0; i < rows; ++i)
+#pragma GCC unroll 16
+                for (Index j = 0; j < strip; ++j) x[i * columns + at + j] = lines[j * space() + i];
+        }
+        return total(squares);
+    }
+
+    /// Not inline: the loop needs all registers.
+    template <class Bits>
+    [[gnu::noinline]] bool write(Limb* r, Index n, const Complex* x, Bits bits) const
+    {
+        using Whole = Lanes<std::int64_t>;
+        const Complex to_whole = fill(0x1.8p52);  // whoever adds it has the rounded number in the lowest bits
+        const Complex scale = fill(1 / static_cast<double>(size()));
+        const Index middle = size() * bits / 64;
+        DigitWriter lower{r, r + middle}, upper{r + middle, r + n};
+        Complex farthest = {};
+        const Index run = is_column() ? rows : columns, step = is_column() ? 1 : 0;
+        for (Index i = 0; i < size() / run; ++i, x += run) {
+            const Complex* turn = column->quarter_turn.data() + i;
+            for (Index j = 0; j < run; j += 2) {
+                Whole pair = {};
+#pragma GCC unroll 2
+                for (Index k = j + 1; k >= j; --k) {
+                    const Complex digits = scale * complex_product(conjugate(turn[step * k]), x[k]);
+                    const Complex rounded = digits + to_whole, error = digits - (rounded - to_whole);
+                    farthest = _mm_max_pd(farthest, error * error);
+                    pair <<= static_cast<int>(bits);
+                    pair += std::bit_cast<Whole>(rounded) - std::bit_cast<Whole>(to_whole);
+                }
+                lower.put(pair[0], 2 * bits);
+                upper.put(pair[1], 2 * bits);
+            }
+        }
+        for (Limb* at = r + middle; at < r + n; ++at) {  // to the end: the time must not tell how far it goes
+            const Wide sum = static_cast<Wide>(lower.carry) + *at;
+            *at = static_cast<Limb>(sum);
+            lower.carry = static_cast<std::int64_t>(sum >> 64);
+        }
+        return std::max(farthest[0], farthest[1]) < near * near;
+    }
+
+    int bits;
+    Index rows = 0, columns = 1;
+    const Line *column, *row;
+    std::optional<WorkBuffer> memory;
+    Complex *spectra, *row_powers, *lines, *work;
 };
+
+/// False without memory, or where digits of so many bits are not exact enough.
+bool multiply_digits(int bits, Limb* r, const Limb* u, Index un, Index piece, const Limb* v, Index vn)
+{
+    const bool is_square = u == v && un == vn;
+    const Grid grid(piece + vn, bits, is_square ? 1 : 2);
+    const WorkLimbs overlap(piece < un ? vn : 0, std::nothrow);
+    if (!grid || !overlap) return false;
+    Complex *const x = grid.spectrum(0), *const y = grid.spectrum(is_square ? 0 : 1);
+    const double squares = is_square ? 0 : grid.cut(y, v, vn, r);
+    for (Index at = 0; at < un; at += piece) {
+        const Index n = std::min(piece, un - at);
+        if (at > 0) std::copy_n(r + at, vn, +overlap);
+        const double others = grid.cut(x, u + at, n, r + at);
+        if (largest_error(grid.size(), is_square ? others : std::sqrt(squares * others)) >= 1 - near) return false;
+        grid.multiply(x, y, is_square || at > 0);
+        if (!grid.join(r + at, n + vn, x)) return false;
+        if (at > 0) add(r + at, r + at, n + vn, overlap, vn);
+    }
+    return true;
+}
 
 }  // namespace
 
 bool multiply_by_transform(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
 {
-    if (vn < transform_from) return false;
-    // v is too long for pieces of u that fit one transform, or u too short for two of them.
-    if (un + vn > transform_to && (vn > transform_to / 2 || 3 * un < 4 * vn))
-        return multiply_by_short_transforms(r, u, un, v, vn);
-    const Index most = transform_to - vn, pieces = (un + most - 1) / most, piece = (un + pieces - 1) / pieces;
-    const OneTransform transforms(piece + vn);
-    return transforms && multiply_pieces(transforms, r, u, un, piece, v, vn);
+    if (vn < 80 || un + vn < 250) return false;  // halves are faster
+    // Pieces of u share the spectrum of v: so many take the least time, or as many as make a single column of each.
+    constexpr Index column = longest_column / 2;  // in limbs
+    Index pieces = std::max(std::lround(std::sqrt(0.5 * un / vn)), 1L);
+    if (vn <= column / 2) pieces = std::max(pieces, (un - 1) / (column - vn) + 1);
+    const Index piece = (un + pieces - 1) / pieces;
+    // The square of a digit is 4^bits / 12 on average. Where it is more, up to three times that, a bit less will do.
+    int bits = 16;
+    const auto error = [&](Index m) { return largest_error(m, std::ldexp(m / 12., 2 * bits)); };
+    while (error(coefficients(piece + vn, bits)) > 0.98 * (1 - near)) --bits;
+    return multiply_digits(bits, r, u, un, piece, v, vn) || multiply_digits(bits - 1, r, u, un, piece, v, vn);
 }
 
 }  // namespace zyn::bigint

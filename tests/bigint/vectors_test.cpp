@@ -56,9 +56,9 @@ TEST(LimbVectors, ProductsOfAllLengths)
 TEST(LimbVectors, LongProducts)
 {
     std::mt19937_64 random(14);
-    const std::pair<int, int> lengths[] = {{4750, 4750},   {6500, 5000},   {7500, 7500},
-                                           {8193, 8192},   {32768, 32768}, {40000, 33000},
-                                           {65536, 65535}, {100000, 700},  {400000, 30000}};
+    const std::pair<int, int> lengths[] = {{125, 125},     {300, 80},     {4750, 4750},   {6500, 5000},
+                                           {7500, 7500},   {8193, 8192},  {32768, 32768}, {40000, 33000},
+                                           {65536, 65535}, {100000, 700}, {400000, 30000}};
     for (const auto& [un, vn] : lengths)
         for (const Limb fill : {~Limb(0), Limb(0x8000800080008000), Limb(0x7FFF7FFF7FFF7FFF), Limb(0)}) {
             Limbs u(un, fill), v(vn, fill), r(un + vn), square(2 * vn);
@@ -81,11 +81,11 @@ TEST(LimbVectors, LongProducts)
 TEST(LimbVectors, ProductsWithoutWorkMemory)
 {
     std::mt19937_64 random(2);
-    const Limbs u = some_limbs(random, 900), v = some_limbs(random, 150);
-    Limbs r(1050), square(300);
+    const Limbs u = some_limbs(random, 900), v = some_limbs(random, 70);
+    Limbs r(970), square(140);
     zyn_gmp___gmp_set_memory_functions([](std::uint64_t) -> void* { return nullptr; }, nullptr, nullptr);
-    zyn_gmp___gmpn_mul(r.data(), u.data(), 900, v.data(), 150);
-    zyn_gmp___gmpn_mul_n(square.data(), v.data(), v.data(), 150);
+    zyn_gmp___gmpn_mul(r.data(), u.data(), 900, v.data(), 70);
+    zyn_gmp___gmpn_mul_n(square.data(), v.data(), v.data(), 70);
     zyn_gmp___gmp_set_memory_functions(nullptr, nullptr, nullptr);
     EXPECT_EQ(r, product(u, v));
     EXPECT_EQ(square, product(v, v));
