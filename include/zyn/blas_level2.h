@@ -10,7 +10,8 @@
 
    Everything goes by address. In the formulas x and y stand for vectors and A for a matrix, whose columns follow each
    other in memory, lda elements apart. With a negative increment a vector's address is the lowest one and its first
-   element lies last. A count below 1 changes nothing. With beta = 0 the old y is not read.
+   element lies last. A count below 1 changes nothing. With beta = 0 the old y is not read, with alpha = 0 neither are
+   A and x.
 
    trans: "N" op(A) = A, "T" its transpose, "C" its conjugate transpose. uplo: "U" or "L", the triangle that is stored;
    the other one is never read. diag: "N" the diagonal as it is stored, "U" a diagonal of ones that is not read. Only

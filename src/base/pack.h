@@ -1,5 +1,7 @@
 // Neighbouring elements of a column in one register: two doubles, four floats, two zyn_c or one zyn_z, with the
-// arithmetic of their kind. Loops over them take a single element in their place just as well.
+// arithmetic of their kind. A loop is written once over V, which is a Pack<T> or, for the rows that are left, T itself:
+//
+//     for (; n - i >= elements<V, T>; i += elements<V, T>) store_at(y, i, load_at<V>(y, i) + t * load_at<V>(x, i));
 #pragma once
 
 #include <bit>
@@ -32,6 +34,7 @@ struct PackOf<T> {
 template <class T>
 using Pack = typename PackOf<T>::Type;
 
+/// How many elements of type T a V holds.
 template <class V, class T>
 inline constexpr int elements = sizeof(V) / sizeof(T);
 
@@ -81,8 +84,9 @@ ALWAYS_INLINE inline void store_at(Vector<T> to, Index i, V v)
     store_at(&to[i], 0, v);
 }
 
-/// Carries an element of T between memory and a register. By way of an array the register has to wait for its parts:
-/// products by columns take two to seven times as long in single precision.
+/// The number of T's size that carries an element between memory and a register, a double also for both parts of a
+/// zyn_c. By way of an array the register has to wait for its parts: products by columns take two to seven times as
+/// long in single precision.
 template <class T>
 using Carrier = std::conditional_t<sizeof(T) == 4, float, double>;
 
@@ -107,7 +111,7 @@ ALWAYS_INLINE inline void store_apart(T* to, Index step, V v)
         });
 }
 
-/// One element in every place.
+/// One element in every place: fill(x) as a V.
 template <class V, class T>
 ALWAYS_INLINE inline V fill_with(T x)
 {

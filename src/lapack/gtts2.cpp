@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "base/export.h"
-#include "blas/level2/quotient.h"
+#include "base/quotient.h"
 #include "lapack/columns.h"
 #include "serv/work_buffer.h"
 #include "zyn/lapack.h"
@@ -111,7 +111,7 @@ template <char op, class T>
 void solve_all(const Factors<T>& a, Index nrhs, T* b, Index ldb)
 {
     const auto pivot = [&](Index i) { return conj_if<op == 'C'>(a.d[i]); };
-    const auto divided = [=](Index i, T x) { return level2::divide(x, pivot(i)); };
+    const auto divided = [=](Index i, T x) { return zyn::divide(x, pivot(i)); };
     const auto solve_columns = [&](auto columns, auto scale) {
         if constexpr (op == 'N')
             solve(columns, a, scale);
@@ -127,7 +127,7 @@ void solve_all(const Factors<T>& a, Index nrhs, T* b, Index ldb)
     auto* const reciprocals = static_cast<Reciprocal<T>*>(buffer.get());
     for (Index i = 0; i < a.n; ++i)
         if constexpr (Complex<T>)
-            reciprocals[i] = level2::divide(zyn_z{1, 0}, widen(pivot(i)));
+            reciprocals[i] = zyn::divide(zyn_z{1, 0}, widen(pivot(i)));
         else
             reciprocals[i] = 1 / pivot(i);
     const auto multiplied = [=](Index i, auto x) { return multiply(reciprocals[i], x); };

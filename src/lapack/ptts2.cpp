@@ -2,7 +2,7 @@
 //
 // Four right-hand sides and more share the reciprocals of D, which are computed once; fewer are divided.
 #include "base/export.h"
-#include "blas/level2/quotient.h"
+#include "base/quotient.h"
 #include "lapack/columns.h"
 #include "serv/work_buffer.h"
 #include "zyn/lapack.h"
@@ -19,7 +19,7 @@ zyn_c divide(zyn_c x, float d)
     return {static_cast<float>(x.re * wide / square), static_cast<float>(x.im * wide / square)};
 }
 /// By (d, 0): where one part of x is infinite, the other becomes NaN.
-zyn_z divide(zyn_z x, double d) { return level2::divide(x, zyn_z{d, 0}); }
+zyn_z divide(zyn_z x, double d) { return zyn::divide(x, zyn_z{d, 0}); }
 
 /// `upper`: e is conjugated on the way down, otherwise on the way back.
 template <bool upper, class Columns, class T, class Scale>

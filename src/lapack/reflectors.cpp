@@ -69,11 +69,10 @@ template <class T>
 void apply(bool left, Index m, Index n, const T* v, T tau, T* c, Index ldc, T* work)
 {
     const Index order = left ? m : n, others = left ? n : m;
-    if (order >= 1 && order <= 10)
+    if (order <= 10)
         return each<10>([&](auto k) {
             if (order == k + 1) apply_small<k + 1>(left, others, v, tau, c, ldc);
         });
-    if (m < 1 || n < 1) return;
     gemv(left ? 'C' : 'N', m, n, number<T>(1), c, ldc, v, 1, T(), work, 1);
     subtract_product(m, n, tau, left ? v : work, left ? work : v, c, ldc);
 }
@@ -123,7 +122,7 @@ void apply_to_three(Index n, T* const (&x)[3], T tau, const T (&w)[3])
     ZYN_EXPORT void zyn_lapack_ps_##p##larfx(const char* side, const int64_t* m, const int64_t* n, const zyn_##p* v, \
                                              const zyn_##p* tau, zyn_##p* c, const int64_t* ldc, zyn_##p* work)      \
     {                                                                                                                \
-        if (*tau == zyn_##p()) return;                                                                               \
+        if (*tau == zyn_##p() || *m < 1 || *n < 1) return;                                                           \
         zyn::lapack::apply(zyn::letter(side) == 'L', *m, *n, v, *tau, c, *ldc, work);                                \
     }
 DEFINE(d)

@@ -69,7 +69,7 @@ void turn_rows(Index m, Index n, const Real<T>* c, const Real<T>* s, T* a, Index
     ZYN_EXPORT void zyn_lapack_ps_##p##lasr_##name(const int64_t* m, const int64_t* n, const zyn_##real* c, \
                                                    const zyn_##real* s, zyn_##p* a, const int64_t* lda)     \
     {                                                                                                       \
-        if (*m < 2) return;                                                                                 \
+        if (*m < 2 || *n < 1) return;                                                                       \
         zyn::lapack::turn_rows<zyn::lapack::Pivot{#name[1]}, #name[2] == 'f'>(*m, *n, c, s, a, *lda);       \
     }
 #define DEFINE(p, real)                                                                                     \
@@ -77,7 +77,7 @@ void turn_rows(Index m, Index n, const Real<T>* c, const Real<T>* s, T* a, Index
                                              const int64_t* incy, const zyn_##real* c, const zyn_##p* s,    \
                                              const int64_t* incc)                                           \
     {                                                                                                       \
-        zyn::lapack::rotate_pairs(*n, x, *incx, y, *incy, c, s, *incc);                                     \
+        if (*n > 0) zyn::lapack::rotate_pairs(*n, x, *incx, y, *incy, c, s, *incc);                         \
     }                                                                                                       \
     DEFINE_SEQUENCE(p, real, lvf)                                                                           \
     DEFINE_SEQUENCE(p, real, lvb)                                                                           \

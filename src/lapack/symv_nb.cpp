@@ -79,7 +79,8 @@ void add_panel(Alignment where, Index n, Index k, T alpha, Columns<const T> a, c
 template <class T>
 void multiply(bool upper, Index n, Index k, T alpha, const T* a, Index lda, const T* x, T beta, T* y)
 {
-    scale_and_go_on(n, alpha, beta, y, 1);
+    const Index one = 1;
+    scale_and_go_on(n, alpha, beta, y, &one);
     const auto add = upper ? add_panel<true, T> : add_panel<false, T>;
     add(alignment<T>({lda}, {a, x, y}), n, k, alpha, full(a, lda), x, y);
 }

@@ -10,7 +10,6 @@ namespace {
 template <class T>
 void axpy(Index n, T alpha, const T* x, Index incx, T* y, Index incy)
 {
-    if (alpha == T()) return;
     if constexpr (std::is_same_v<T, zyn_z>) {
         // Each part of x fills both lanes as it is loaded. That saves a shuffle: 0.45 us for 1000 numbers, not 0.54.
         const Lanes<double> for_re = {alpha.re, alpha.im}, for_im = {-alpha.im, alpha.re};
@@ -33,7 +32,7 @@ void axpy(Index n, T alpha, const T* x, Index incx, T* y, Index incy)
     ZYN_EXPORT void zyn_blas_x##p##axpy(const int64_t* n, const zyn_##p* alpha, const zyn_##p* x, const int64_t* incx, \
                                         zyn_##p* y, const int64_t* incy)                                               \
     {                                                                                                                  \
-        if (*n > 0) zyn::axpy(*n, *alpha, x, *incx, y, *incy);                                                         \
+        if (*n > 0 && *alpha != zyn_##p()) zyn::axpy(*n, *alpha, x, *incx, y, *incy);                                  \
     }                                                                                                                  \
     ZYN_SECOND_NAME(zyn_blas_##p##axpy, zyn_blas_x##p##axpy)
 DEFINE(s)

@@ -1,6 +1,7 @@
 // x^T y and x^H y for complex vectors. The products of re x and of im x with both parts of y grow in sums of their own,
 // element k in class k mod 4 or k mod 2, and meet at the end. The order is laid down.
 #include "base/export.h"
+#include "base/pack.h"
 #include "base/sum.h"
 #include "base/vector.h"
 #include "zyn/blas_level1.h"
@@ -23,10 +24,7 @@ struct Products {
     T total() const
     {
         auto re = by_re.pairwise(), im = by_im.pairwise();
-        if constexpr (sizeof(T) == 8) {
-            re += __builtin_shufflevector(re, re, 2, 3, 0, 1);
-            im += __builtin_shufflevector(im, im, 2, 3, 0, 1);
-        }
+        if constexpr (sizeof(T) == 8) re += reverse_numbers(re), im += reverse_numbers(im);
         return conjugate ? T{re[0] + im[1], re[1] - im[0]} : T{re[0] - im[1], re[1] + im[0]};
     }
 };
@@ -49,13 +47,6 @@ zyn_z dot(Index n, const zyn_z* x, Index incx, const zyn_z* y, Index incy)
     return sums.total<conjugate>();
 }
 
-/// Two elements in a register.
-Lanes<float> load_pair(const zyn_c& first, const zyn_c& second)
-{
-    return _mm_loadh_pi(_mm_loadl_pi(Lanes<float>{}, reinterpret_cast<const __m64*>(&first)),
-                        reinterpret_cast<const __m64*>(&second));
-}
-
 template <bool conjugate>
 zyn_c dot(Index n, const zyn_c* x, Index incx, const zyn_c* y, Index incy)
 {
@@ -72,9 +63,10 @@ zyn_c dot(Index n, const zyn_c* x, Index incx, const zyn_c* y, Index incy)
         if (k < n) add_single(x[k], y[k]);
     } else {
         const Vector a(x, n, incx), b(y, n, incy);
-        in_blocks<1>(0, n / 2, [&](Index v, int) {
-            sums.add(0, load_pair(a[2 * v], a[2 * v + 1]), load_pair(b[2 * v], b[2 * v + 1]));
-        });
+        const auto pair = [](Vector<const zyn_c> from, Index k) {
+            return load_apart<Lanes<float>>(&from[k], from.step);
+        };
+        in_blocks<1>(0, n / 2, [&](Index v, int) { sums.add(0, pair(a, 2 * v), pair(b, 2 * v)); });
         if (n % 2 == 1) add_single(a[n - 1], b[n - 1]);
     }
     return sums.total<conjugate>();

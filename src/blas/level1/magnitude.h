@@ -35,11 +35,9 @@ inline Lanes<Real<T>> magnitudes(const T* x)
         return without_signs(load(x));
     } else {
         constexpr int half = lanes<Real<T>> / 2;
-        const auto a = without_signs(load(&x[0].re)), b = without_signs(load(&x[half].re));
-        if constexpr (half == 1)
-            return __builtin_shufflevector(a, b, 0, 2) + __builtin_shufflevector(a, b, 1, 3);
-        else
-            return __builtin_shufflevector(a, b, 0, 2, 4, 6) + __builtin_shufflevector(a, b, 1, 3, 5, 7);
+        auto re = without_signs(load(&x[0].re)), im = without_signs(load(&x[half].re));
+        deinterleave(re, im);
+        return re + im;
     }
 }
 

@@ -18,7 +18,6 @@ namespace {
 template <class R>
 void rotate(Index n, R* x, Index incx, R* y, Index incy, const R* param)
 {
-    if (n < 1 || param[0] == -2) return;
     if (param[0] > 0)
         for_pairs(n, x, incx, y, incy, [h11 = param[1], h22 = param[4]](R& x, R& y) {
             const R a = x, b = y;
@@ -130,7 +129,7 @@ void find_rotation(R& d1, R& d2, R& x1, R y1, R* param)
     ZYN_EXPORT void zyn_blas_##p##rotm(const int64_t* n, zyn_##p* x, const int64_t* incx, zyn_##p* y,             \
                                        const int64_t* incy, const zyn_##p* param)                                 \
     {                                                                                                             \
-        zyn::rotate(*n, x, *incx, y, *incy, param);                                                               \
+        if (*n > 0 && *param != -2) zyn::rotate(*n, x, *incx, y, *incy, param);                                   \
     }                                                                                                             \
     ZYN_EXPORT void zyn_blas_##p##rotmg(zyn_##p* d1, zyn_##p* d2, zyn_##p* x1, const zyn_##p* y1, zyn_##p* param) \
     {                                                                                                             \

@@ -113,12 +113,12 @@ FLATTEN void add_strided(const Band<T>& band, bool plain, T alpha, Vector<const 
     }
 }
 
+/// y := y + alpha op(A) x
 template <class T>
-void multiply_band(char trans, const Band<T>& band, T alpha, const T* x, Index incx, T beta, T* y, Index incy)
+void add_product(char trans, const Band<T>& band, T alpha, const T* x, Index incx, T* y, Index incy)
 {
     const bool plain = trans == 'N', conjugated = Complex<T> && !plain && trans != 'T';
     const Index m = band.m, n = band.n;
-    if (!scale_and_go_on(plain ? m : n, alpha, beta, y, incy)) return;
     if (incx != 1 || incy != 1) {
         const Vector<const T> from(x, plain ? n : m, incx);
         const Vector<T> to(y, plain ? m : n, incy);
@@ -143,16 +143,17 @@ void multiply_band(char trans, const Band<T>& band, T alpha, const T* x, Index i
 
 }  // namespace zyn::level2
 
-#define DEFINE(p)                                                                                                      \
-    ZYN_EXPORT void zyn_blas_##p##gbmv(const char* trans, const int64_t* m, const int64_t* n, const int64_t* kl,       \
-                                       const int64_t* ku, const zyn_##p* alpha, const zyn_##p* a, const int64_t* lda,  \
-                                       const zyn_##p* x, const int64_t* incx, const zyn_##p* beta, zyn_##p* y,         \
-                                       const int64_t* incy)                                                            \
-    {                                                                                                                  \
-        if (*m < 1 || *n < 1) return;                                                                                  \
-        using namespace zyn::level2;                                                                                   \
-        multiply_band<zyn_##p>(zyn::letter(trans), {*m, *n, *kl, *ku, band(a, *lda, *ku)}, *alpha, x, *incx, *beta, y, \
-                               *incy);                                                                                 \
+#define DEFINE(p)                                                                                                     \
+    ZYN_EXPORT void zyn_blas_##p##gbmv(const char* trans, const int64_t* m, const int64_t* n, const int64_t* kl,      \
+                                       const int64_t* ku, const zyn_##p* alpha, const zyn_##p* a, const int64_t* lda, \
+                                       const zyn_##p* x, const int64_t* incx, const zyn_##p* beta, zyn_##p* y,        \
+                                       const int64_t* incy)                                                           \
+    {                                                                                                                 \
+        if (*m < 1 || *n < 1) return;                                                                                 \
+        using namespace zyn::level2;                                                                                  \
+        const char op = zyn::letter(trans);                                                                           \
+        if (scale_and_go_on(op == 'N' ? *m : *n, *alpha, *beta, y, incy))                                             \
+            add_product<zyn_##p>(op, {*m, *n, *kl, *ku, band(a, *lda, *ku)}, *alpha, x, *incx, y, *incy);             \
     }
 DEFINE(s)
 DEFINE(d)

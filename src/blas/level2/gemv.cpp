@@ -275,15 +275,11 @@ bool all_on_8_byte_boundaries(const T*... address)
     return ((reinterpret_cast<std::uintptr_t>(address) | ...) % 8) == 0;
 }
 
-}  // namespace
-
+/// y := y + alpha op(A) x
 template <class T>
-void gemv(char trans, Index m, Index n, T alpha, const T* a, Index lda, const T* x, Index incx, T beta, T* y,
-          Index incy)
+void add_product(char trans, Index m, Index n, T alpha, const T* a, Index lda, const T* x, Index incx, T* y, Index incy)
 {
-    const bool plain = trans == 'N';
-    if (!scale_and_go_on(plain ? m : n, alpha, beta, y, incy)) return;
-    const bool unit = incx == 1 && incy == 1;
+    const bool plain = trans == 'N', unit = incx == 1 && incy == 1;
     const Vector<const T> from(x, plain ? n : m, incx);
     const Vector<T> to(y, plain ? m : n, incy);
     if constexpr (sizeof(T) == 4) {
@@ -302,6 +298,16 @@ void gemv(char trans, Index m, Index n, T alpha, const T* a, Index lda, const T*
         add_product(from_memory, trans, m, n, alpha, a, lda, from, to);
 }
 
+}  // namespace
+
+template <class T>
+void gemv(char trans, Index m, Index n, T alpha, const T* a, Index lda, const T* x, Index incx, T beta, T* y,
+          Index incy)
+{
+    if (scale_and_go_on(trans == 'N' ? m : n, alpha, beta, y, &incy))
+        add_product(trans, m, n, alpha, a, lda, x, incx, y, incy);
+}
+
 template void gemv(char, Index, Index, float, const float*, Index, const float*, Index, float, float*, Index);
 template void gemv(char, Index, Index, double, const double*, Index, const double*, Index, double, double*, Index);
 template void gemv(char, Index, Index, zyn_c, const zyn_c*, Index, const zyn_c*, Index, zyn_c, zyn_c*, Index);
@@ -315,7 +321,10 @@ template void gemv(char, Index, Index, zyn_z, const zyn_z*, Index, const zyn_z*,
                                         const zyn_##p* beta, zyn_##p* y, const int64_t* incy)                        \
     {                                                                                                                \
         if (*m < 1 || *n < 1) return;                                                                                \
-        zyn::level2::gemv(zyn::letter(trans), *m, *n, *alpha, a, *lda, x, *incx, *beta, y, *incy);                   \
+        using namespace zyn::level2;                                                                                 \
+        const char op = zyn::letter(trans);                                                                          \
+        if (scale_and_go_on(op == 'N' ? *m : *n, *alpha, *beta, y, incy))                                            \
+            add_product(op, *m, *n, *alpha, a, *lda, x, *incx, y, *incy);                                            \
     }                                                                                                                \
     ZYN_SECOND_NAME(zyn_blas_##p##gemv, zyn_blas_x##p##gemv)
 DEFINE(s)

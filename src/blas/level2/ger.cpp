@@ -28,7 +28,6 @@ void add_to_columns(Index m, Index n, T alpha, X x, Vector<const T> y, T* a, Ind
 template <bool conjugated, class T>
 void add_rank_1(Index m, Index n, T alpha, const T* x, Index incx, const T* y, Index incy, T* a, Index lda)
 {
-    if (alpha == T()) return;
     const Vector<const T> row(y, n, incy);
     if (incx == 1)
         add_to_columns<conjugated>(m, n, alpha, x, row, a, lda);
@@ -45,7 +44,7 @@ void add_rank_1(Index m, Index n, T alpha, const T* x, Index incx, const T* y, I
                                     const int64_t* incx, const zyn_##p* y, const int64_t* incy, zyn_##p* a,     \
                                     const int64_t* lda)                                                         \
     {                                                                                                           \
-        if (*m < 1 || *n < 1) return;                                                                           \
+        if (*m < 1 || *n < 1 || *alpha == zyn_##p()) return;                                                    \
         zyn::level2::add_rank_1<conjugated>(*m, *n, *alpha, x, *incx, y, *incy, a, *lda);                       \
     }
 DEFINE(s, sger, false)

@@ -98,13 +98,13 @@ void add_lower(Index n, Index k, T alpha, Columns<const T> a, const T* x, T* y)
     for (; j < n; ++j) add_single<Orders::single, typename Orders::Element>(a, j, j + 1, n, alpha, x, y);
 }
 
-template <char kind, class T>
+template <class T>
 void multiply_band(bool upper, Index n, Index k, T alpha, const T* a, Index lda, const T* x, Index incx, T* y,
                    Index incy)
 {
     const Columns<const T> columns = band(a, lda, upper ? k : 0);
     if (Complex<T> || incx != 1 || incy != 1)
-        return multiply_symmetric<kind, Storage::band>(upper, n, k, alpha, columns, x, incx, y, incy);
+        return multiply_symmetric<Storage::band>(upper, n, k, alpha, columns, x, incx, y, incy);
     if constexpr (!Complex<T>) {
         if (upper)
             add_upper(n, k, alpha, columns, x, y);
@@ -123,8 +123,8 @@ void multiply_band(bool upper, Index n, Index k, T alpha, const T* a, Index lda,
                                     const zyn_##p* beta, zyn_##p* y, const int64_t* incy)                        \
     {                                                                                                            \
         using namespace zyn::level2;                                                                             \
-        if (*n < 1 || !scale_and_go_on(*n, *alpha, *beta, y, *incy)) return;                                     \
-        multiply_band<#p[0]>(zyn::letter(uplo) == 'U', *n, *k, *alpha, a, *lda, x, *incx, y, *incy);             \
+        if (*n < 1 || !scale_and_go_on(*n, *alpha, *beta, y, incy)) return;                                      \
+        multiply_band(zyn::letter(uplo) == 'U', *n, *k, *alpha, a, *lda, x, *incx, y, *incy);                    \
     }
 DEFINE(s, ssbmv)
 DEFINE(d, dsbmv)

@@ -5,9 +5,10 @@
 
 namespace zyn::level2 {
 
-/// y := beta y, and whether there is anything to add: alpha = 0 leaves A and x unread, beta = 0 leaves y unread.
+/// y := beta y, and whether there is anything to add. beta = 0 leaves y unread, and with alpha = 0 nobody may read what
+/// belongs to A and x, nor incy if beta = 1.
 template <class T>
-inline bool scale_and_go_on(Index n, T alpha, T beta, T* y, Index incy)
+inline bool scale_and_go_on(Index n, T alpha, T beta, T* y, const Index* incy)
 {
     const T zero = {};
     if (is_one(beta)) return alpha != zero;
@@ -17,10 +18,10 @@ inline bool scale_and_go_on(Index n, T alpha, T beta, T* y, Index incy)
         else
             for (Index i = 0; i < n; ++i) to[i] = beta * to[i];
     };
-    if (incy == 1)
+    if (*incy == 1)
         pass(y);
     else
-        pass(Vector<T>(y, n, incy));
+        pass(Vector<T>(y, n, *incy));
     return alpha != zero;
 }
 

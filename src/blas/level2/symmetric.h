@@ -124,11 +124,11 @@ FLATTEN void add_columns(const Columns<const T>& a, Index j, Index first, Index 
 }
 
 /// `beside` diagonals are stored beside the main one.
-template <char kind, Storage storage, bool upper, class T>
+template <Storage storage, bool upper, class T>
 void add_symmetric(Index n, Index beside, T alpha, Columns<const T> a, const T* x, Index incx, T* y, Index incy)
 {
     const auto add = [&]<bool unit>(auto from, auto to) {
-        constexpr Case p = {kind, storage, upper, unit};
+        constexpr Case p = {kind_of<T>, storage, upper, unit};
         walk<columns_together(schemes, p)>(n, true, false, [&](auto count, Index j) {
             const Index first = upper ? std::max<Index>(j - beside, 0) : j + count;
             const Index last = upper ? j : std::min(n, j + count + beside);
@@ -142,14 +142,14 @@ void add_symmetric(Index n, Index beside, T alpha, Columns<const T> a, const T* 
 }
 
 /// y := y + alpha A x
-template <char kind, Storage storage, class T>
+template <Storage storage, class T>
 void multiply_symmetric(bool upper, Index n, Index beside, T alpha, Columns<const T> a, const T* x, Index incx, T* y,
                         Index incy)
 {
     if (upper)
-        add_symmetric<kind, storage, true>(n, beside, alpha, a, x, incx, y, incy);
+        add_symmetric<storage, true>(n, beside, alpha, a, x, incx, y, incy);
     else
-        add_symmetric<kind, storage, false>(n, beside, alpha, a, x, incx, y, incy);
+        add_symmetric<storage, false>(n, beside, alpha, a, x, incx, y, incy);
 }
 
 }  // namespace zyn::level2

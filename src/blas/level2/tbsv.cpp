@@ -5,7 +5,7 @@
 // matrix' edge does not cut short; the others are solved alone.
 #include "base/export.h"
 #include "base/inline.h"
-#include "blas/level2/quotient.h"
+#include "base/quotient.h"
 #include "blas/level2/triangular.h"
 #include "zyn/blas_level2.h"
 

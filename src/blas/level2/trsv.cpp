@@ -5,7 +5,7 @@
 // solved one after the other.
 #include "base/export.h"
 #include "base/inline.h"
-#include "blas/level2/quotient.h"
+#include "base/quotient.h"
 #include "blas/level2/triangular.h"
 #include "zyn/blas_level2.h"
 

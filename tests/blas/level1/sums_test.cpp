@@ -216,10 +216,11 @@ TEST(OrderOfAdditions, IsLaidDownForComplexVectors)
 
 TEST(SumsInDouble, AddTwoByTwo)
 {
-    const float x[] = {0x1p60f, 1, -0x1p60f, 1}, y[] = {1, 1, 1, 1}, start = 3;
+    const float x[] = {0x1p60f, 1, -0x1p60f, 1}, y[] = {1, 1, 1, 1}, start = 3, cancels[] = {0x1p60f, -0x1p60f, 1};
     const int64_t none = 0, three = 3, four = 4;
     EXPECT_EQ(zyn_blas_dsdot(&four, x, &one, y, &one), 2) << "even and odd products grow apart";
     EXPECT_EQ(zyn_blas_dsdot(&three, x, &one, y, &one), 0) << "an odd last one comes on top";
+    EXPECT_EQ(zyn_blas_dsdot(&three, cancels, &one, y, &one), 1) << "of both";
     EXPECT_EQ(zyn_blas_sdsdot(&one, &start, x + 1, &one, y, &one), 4);
     EXPECT_EQ(zyn_blas_sdsdot(&none, &start, nullptr, &one, nullptr, &one), 3);
     EXPECT_EQ(zyn_blas_dsdot(&none, nullptr, &one, nullptr, &one), 0);

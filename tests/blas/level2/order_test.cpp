@@ -207,10 +207,12 @@ TEST(SpecialValues, OfFactorsAndVectors)
     zyn_blas_sspmv("U", &none, nullptr, nullptr, nullptr, &one, nullptr, nullptr, &one);
     zyn_blas_zhpmv("U", &none, nullptr, nullptr, nullptr, &one, nullptr, nullptr, &one);
 
-    // With alpha = 0 even the letters stay unread.
+    // With alpha = 0 nothing is read that belongs to A and x.
     double scaled = 3;
-    zyn_blas_dspmv(nullptr, &one, &zero, nullptr, nullptr, &one, &two, &scaled, &one);
-    EXPECT_EQ(scaled, 6);
+    zyn_blas_dspmv(nullptr, &one, &zero, nullptr, nullptr, nullptr, &two, &scaled, &one);
+    zyn_blas_xdgemv("N", &one, &one, &zero, nullptr, nullptr, nullptr, nullptr, &two, &scaled, &one);
+    zyn_blas_dgbmv("N", &one, &one, nullptr, nullptr, &zero, nullptr, nullptr, nullptr, nullptr, &two, &scaled, &one);
+    EXPECT_EQ(scaled, 24);
 
     // An element that loses nothing keeps its sign, also that of a zero.
     const float unread = nan<float>();
