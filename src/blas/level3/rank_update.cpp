@@ -56,7 +56,7 @@ struct Update {
     void multiply_triangle(bool lower, Index first, Index size, T alpha, Operand<T> x, T* square, Index ld) const
     {
         for (Index j = 0, columns; j < size; j += columns) {
-            columns = size - j < 64 ? size - j : 32;
+            columns = size - j < 48 ? size - j : 32;
             const Index i = lower ? j : 0, rows = lower ? size - j : j + columns;
             multiply(rows, columns, alpha, x, first + i, x, first + j, T{}, square + i + j * ld, ld);
         }

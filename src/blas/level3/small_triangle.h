@@ -53,13 +53,16 @@ void side_by_side(const TriangularTask<T>& task, Index first, Index step, Index 
         b += now * system;
         count -= now;
     };
-    // Fewer than four registers would wait for their own sums, and take as long. So few real systems go one by one.
-    const Index alone = Complex<T> ? 0 : task.left ? 3 : 1;
+    // So few real systems go one by one: side by side they take as long as 4 doubles or 8 floats. Lanes can work for a
+    // system alone where the factors of an unknown lie side by side.
+    const Index alone = Complex<T> ? 0 : task.left && task.op != 'N' ? 3 : 1;
     while (count > alone)
         if (count > Unknown<T, 4>::systems)
             some.template operator()<8>();
-        else
+        else if (count > Unknown<T, 2>::systems)
             some.template operator()<4>();
+        else
+            some.template operator()<2>();
     if constexpr (!Complex<T>)
         for (; count > 0; --count, b += system) {
             T x[largest_triangle<T>];

@@ -191,12 +191,7 @@ inline void add_terms(T& sum, const T* f, Index f_step, const T* x, Index x_step
         else if (f_step == 1)
             add_chains([=](Index k) { return load(f + k) * load(x + k); });
         else
-            add_chains([=](Index k) {
-                Lanes<T> v;
-#pragma GCC unroll 4
-                for (int l = 0; l < size; ++l) v[l] = f[(k + l) * f_step];
-                return v * load(x + k);
-            });
+            add_chains([=](Index k) { return collect<T>([=](Index l) { return f[(k + l) * f_step]; }) * load(x + k); });
     }
     add_singles(count);
     sum = s;

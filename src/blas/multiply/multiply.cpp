@@ -18,7 +18,6 @@
 #include <optional>
 
 #include "base/export.h"
-#include "base/inline.h"
 #include "base/option.h"
 #include "blas/multiply/pack.h"
 #include "blas/multiply/thin.h"
@@ -35,25 +34,6 @@ namespace {
 template <class T>
 constexpr Index longest_block = Complex<T> ? 64 : 112;
 
-/// A tile of C; at the lower edge only its first rows, which are worked on aside.
-template <class T, int height, int columns, class Place>
-ALWAYS_INLINE inline void update_tile(Index rows, Index depth, const Real<T>* a, const double* b, Place place, Old old,
-                                      const T& beta, T* c, Index ldc)
-{
-    T aside[columns * height];
-    const bool whole = rows >= height;
-    const auto for_each = [&](auto use) {
-        for (int j = 0; j < columns; ++j)
-            for (Index i = 0; i < rows; ++i) use(aside[i + j * height], c[i + j * ldc]);
-    };
-    if (!whole && old != Old::dropped) {
-        std::fill_n(aside, columns * height, T());
-        for_each([](T& there, T here) { there = here; });
-    }
-    multiply_tile<T, height, columns>(a, b, place, depth, old, beta, whole ? c : aside, whole ? ldc : height);
-    if (!whole) for_each([](T there, T& here) { here = there; });
-}
-
 /// Up to four columns of C.
 template <class T, int columns, class Place>
 [[gnu::noinline]] void multiply_panel(Index rows, Index depth, const Real<T>* a, const double* b, Place place,
@@ -62,9 +42,9 @@ template <class T, int columns, class Place>
     constexpr int height = tile_rows<T>, half = half_rows<T>;
     const Old old = beta == T() ? Old::dropped : is_one(beta) ? Old::kept : Old::scaled;
     for (; rows > half; rows -= height, a += depth * height * Parts<T>::count, c += height)
-        update_tile<T, height, columns>(rows, depth, a, b, place, old, beta, c, ldc);
+        multiply_tile<T, height, columns>(rows, a, b, place, depth, old, beta, c, ldc);
     if constexpr (half > 0)
-        if (rows > 0) update_tile<T, half, columns>(rows, depth, a, b, place, old, beta, c, ldc);
+        if (rows > 0) multiply_tile<T, half, columns>(rows, a, b, place, depth, old, beta, c, ldc);
 }
 
 /// N, T or C; of real numbers N or T.
@@ -143,9 +123,7 @@ void multiply(char transa, char transb, Index m, Index n, Index k, T alpha, cons
         if (!is_one(beta)) scale(m, n, beta, c, ldc);
         return;
     }
-    // These sizes decide over the order of sums, and so over the last bits.
-    constexpr Index least = std::is_same_v<T, double> ? 3 : 8, least_rows = Complex<T> ? 4 : least;
-    if (m < least_rows || n < least || k < least)
+    if (m < least_rows<T> || n < least<T> || k < least<T>)
         return multiply_thin(opa, opb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);
 
     // A small packed A lies on the stack. A larger one takes a quarter of the second cache: with half as much, products

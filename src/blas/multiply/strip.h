@@ -84,6 +84,18 @@ ALWAYS_INLINE inline V operator*(V x, const Factor<T>& y)
         return x * y.part[0];
 }
 
+/// Rows where they lie: step p of row i is x[i * row + p * step], times *factor if there is one. One of the strides
+/// is 1.
+template <class T>
+struct Rows {
+    const T* x;
+    Index row, step;
+    const Factor<T>* factor = nullptr;
+
+    const T* at(Index i, Index p) const { return x + i * row + p * step; }
+    bool transposed() const { return row != 1; }
+};
+
 /// How a sum and the old number make the new one: beta old + sum, where the sum grows from beta old on, or, late,
 /// beta old + alpha sum, where it grows from 0. With beta = 0 the old number is not read.
 template <class T>
@@ -123,8 +135,8 @@ struct Turns {
 /// One strip: registers of rows side by side, of which the last one may overlap the one before it. Where the rows fill
 /// no register, the last one stands for the others.
 template <class T, bool transposed, int ways, int columns, int registers>
-ALWAYS_INLINE inline void multiply_strip(Index rows, Index depth, const T* x, Index row, Index step, const Factor<T>* y,
-                                         const Merge<T>& merge, T* c, Index ldc, Turns turns)
+ALWAYS_INLINE inline void multiply_strip(Index rows, Index depth, Rows<T> from, const Factor<T>* y,
+                                         const Merge<T>& merge, T* c, Index ldc, const Turns& turns)
 {
     using V = Lanes<Real<T>>;
     constexpr int size = per_register<T>;
@@ -144,17 +156,21 @@ ALWAYS_INLINE inline void multiply_strip(Index rows, Index depth, const T* x, In
 #pragma GCC unroll 8
         for (int j = 0; j < columns; ++j) sum[way][j][r] += v * y[p * panel_step(columns) + j];
     };
+    // Only X that meets a thin side has a factor (thin.h). It multiplies each register: a scaled copy of X takes twice
+    // as long. Where there can't be one, the branch would cost 20 % of a product with one or two steps.
+    constexpr bool has_factor = ways == 1 && (columns < 4 || sizeof(T) == 4);
+    const auto scaled = [factor = from.factor](V v) ALWAYS_INLINE { return has_factor && factor ? v * *factor : v; };
     const auto read = [&](int r, Index p) ALWAYS_INLINE {
         if constexpr (transposed) {
             Lanes<Unit<T>> v = {};
 #pragma GCC unroll 4
             for (int l = 0; l < size; ++l)
-                v[l] = std::bit_cast<Unit<T>>(x[std::min(first_row(r) + l, rows - 1) * row + p * step]);
-            return reinterpret_cast<V>(v);
+                v[l] = std::bit_cast<Unit<T>>(*from.at(std::min(first_row(r) + l, rows - 1), p));
+            return scaled(reinterpret_cast<V>(v));
         } else {
-            const T* const from = x + first_row(r) * (size == 1 ? row : 1) + p * step;
-            if (columns == 1 && r == 0) __builtin_prefetch(from + 256 / sizeof(T));  // half the time from memory
-            return load(reals(from));
+            const T* const at = from.x + first_row(r) * (size == 1 ? from.row : 1) + p * from.step;
+            if (columns == 1 && r == 0) __builtin_prefetch(at + 256 / sizeof(T));  // half the time from memory
+            return scaled(load(reals(at)));
         }
     };
     const auto add_step = [&](int way, Index p) ALWAYS_INLINE {
@@ -175,19 +191,24 @@ ALWAYS_INLINE inline void multiply_strip(Index rows, Index depth, const T* x, In
                      ALWAYS_INLINE { sum[1][j][r] = turns.begun ? load(reals(c + at + turns.behind)) : V{}; });
     Index p = 0;
     if constexpr (transposed)
-        for (; rows >= size && step == 1 && p + size <= depth; p += size)
+        for (; rows >= size && from.step == 1 && p + size <= depth; p += size)
 #pragma GCC unroll 4
             for (int r = 0; r < registers; ++r) {
-                transpose_square(x + first_row(r) * row + p, row,
-                                 [&](int q, V v) ALWAYS_INLINE { add_register(q % ways, r, v, p + q); });
+                transpose_square(from.at(first_row(r), p), from.row,
+                                 [&](int q, V v) ALWAYS_INLINE { add_register(q % ways, r, scaled(v), p + q); });
                 // Y is read again for the next registers: kept in others, it would drive out the sums.
                 if (columns > 2) asm("" : "+r"(y));
             }
-#pragma GCC unroll 4
-    for (; p + ways <= depth; p += ways) {
+    const auto add_steps = [&]() ALWAYS_INLINE {
         add_step(0, p);
         if constexpr (ways == 2) add_step(1, p + 1);
-    }
+        p += ways;
+    };
+    if constexpr (transposed)  // only few steps are left
+        while (p + ways <= depth) add_steps();
+    else
+#pragma GCC unroll 4
+        while (p + ways <= depth) add_steps();
     if constexpr (ways == 2) {
         if (turns.unfinished)
             for_each([&](int j, int r, Index at) ALWAYS_INLINE { store(reals(c + at + turns.behind), sum[1][j][r]); });
@@ -200,9 +221,10 @@ ALWAYS_INLINE inline void multiply_strip(Index rows, Index depth, const T* x, In
 }
 
 template <class T, bool transposed, int ways, int columns>
-[[gnu::noinline]] void multiply_strips(Index rows, Index depth, const T* x, Index row, Index step, const Factor<T>* y,
-                                       const Merge<T>& merge, T* c, Index ldc, Turns turns)
+[[gnu::noinline]] void multiply_strips(Index rows, Index depth, const Rows<T>& all, const Factor<T>* y,
+                                       const Merge<T>& merge, T* c, Index ldc, const Turns& turns)
 {
+    Rows<T> x{all.x, all.row, all.step, all.factor};
     constexpr int size = per_register<T>, wide = std::min(4, 8 / (columns * ways)), most = std::max(wide, 2);
     while (rows > 0) {
         // The last two strips share their registers: a single one would wait for its own sums.
@@ -210,22 +232,22 @@ template <class T, bool transposed, int ways, int columns>
         const Index now = left <= most ? left : left < most + wide ? left / 2 : wide, height = now * size;
         each<most>([&](auto before) ALWAYS_INLINE {
             if (now == before + 1)
-                multiply_strip<T, transposed, ways, columns, before + 1>(std::min(rows, height), depth, x, row, step, y,
-                                                                         merge, c, ldc, turns);
+                multiply_strip<T, transposed, ways, columns, before + 1>(std::min(rows, height), depth, x, y, merge, c,
+                                                                         ldc, turns);
         });
-        rows -= height, x += height * row, c += height;
+        rows -= height, x.x += height * x.row, c += height;
     }
 }
 
-/// C := X Y for up to 8 packed columns, merged with the old C. Step p of row i is x[i * row + p * step]: rows lie side
-/// by side, of a transposed X its steps, and zyn_z anywhere. With two `ways` sums take turns.
+/// C := X Y for up to 8 packed columns, merged with the old C. The rows of X lie side by side, of a transposed X its
+/// steps, and zyn_z anywhere. With two `ways` sums take turns.
 template <class T, bool transposed, int ways>
-void multiply_panel(Index rows, Index columns, Index depth, const T* x, Index row, Index step, const Factor<T>* y,
-                    const Merge<T>& merge, T* c, Index ldc, Turns turns)
+void multiply_panel(Index rows, Index columns, Index depth, const Rows<T>& x, const Factor<T>* y, const Merge<T>& merge,
+                    T* c, Index ldc, const Turns& turns)
 {
     const auto some = [&]<int count> {
         if (columns < count) return;
-        multiply_strips<T, transposed, ways, count>(rows, depth, x, row, step, y, merge, c, ldc, turns);
+        multiply_strips<T, transposed, ways, count>(rows, depth, x, y, merge, c, ldc, turns);
         columns -= count, y += count, c += count * ldc;
     };
     // Floats that are transposed for them meet all at once, of which there are less than 8.

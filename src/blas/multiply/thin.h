@@ -1,15 +1,24 @@
 // Products with a short side or few steps, without packing the long sides. Here alpha and beta take part in another
 // order:
 //
-//     A as it is, or A transposed and B conjugated:
+//     A as it is, or A transposed and B conjugated: alpha joins B,
 //                   c(i, j) := (beta c(i, j) + a(i, 0) (alpha b(0, j))) + a(i, 1) (alpha b(1, j)) + ...
-//     otherwise:    c(i, j) := beta c(i, j) + alpha s,    s = (0 + a(i, 0) b(0, j)) + a(i, 1) b(1, j) + ...
+//     otherwise the finished sum:
+//                   c(i, j) := beta c(i, j) + alpha s,    s = (0 + a(i, 0) b(0, j)) + a(i, 1) b(1, j) + ...
 //
 // A complex product is complete before it is added. When A and B are both transposed, s takes turns, but not in double
 // precision: even steps have one sum, odd ones another, and a step that is left over joins their total. zyn_z does it
 // also for a last row without a partner when only A is transposed.
 //
-// The lanes of registers work for the longer side of C. Numbers of the shorter one are packed, 8 columns at a time.
+// The rows of C lie in registers, or its columns where these are many more (X in strip.h); the numbers of the other
+// side are packed, 8 at a time (Y). Which way a product goes:
+//
+//     real numbers, A as it is, one column        gemv is that product
+//     real numbers, A transposed, 17 steps,       gemv for each: these sums may run in any order
+//         one or two rows or columns
+//     rows in registers, alpha joins B            strips whose sums grow in C
+//     rows in registers, alpha joins the sum      the same, up to 64 steps (zyn_z: 32)
+//     otherwise                                   strips whose sums grow aside and go to C when they are complete
 #pragma once
 
 #include <algorithm>
@@ -19,27 +28,23 @@
 
 namespace zyn {
 
-/// A factor as seen from its side of C: step p of row i is x[i * row + p * step], and one of both strides is 1.
+/// A product with fewer rows of C, or columns or steps, is thin. These sizes decide over the order of sums, and so over
+/// the last bits.
 template <class T>
-struct Side {
-    const T* x;
-    Index row, step;
-    bool conjugated;
+inline constexpr Index least = std::is_same_v<T, double> ? 3 : 8;
+template <class T>
+inline constexpr Index least_rows = Complex<T> ? 4 : least<T>;
 
-    const T* at(Index i, Index p) const { return x + i * row + p * step; }
-    bool transposed() const { return row != 1; }
-    Index ld() const { return row * step; }
-};
-
-/// `rows` of the longer side meet `columns` of the shorter one.
+/// `rows` of X lie in registers and meet `columns` of Y, which are packed.
 template <class T>
 struct ThinProduct {
     Index rows, columns, k;
     T alpha;
-    Side<T> longer, shorter;
-    bool swapped;   // the longer side is B, and `rows` counts the columns of C
-    bool update;    // the first of the two orders
-    bool by_turns;  // as said above
+    Rows<T> x, y;
+    bool x_conjugated, y_conjugated;
+    bool swapped;        // X is B, and `rows` counts the columns of C
+    bool alpha_joins_b;  // otherwise the finished sum
+    bool by_turns;       // as said above
     T beta;
     T* c;
     Index ldc;
@@ -51,8 +56,8 @@ struct ThinProduct {
     void run() const
     {
         if constexpr (!Complex<T>)
-            if (!update && !by_turns && k > 16 && columns <= (longer.transposed() ? 2 : 1)) return run_dots();
-        if ((swapped && ldc > 1) || rows < size || (!update && k > longest)) return run_aside();
+            if (!alpha_joins_b && !by_turns && k > 16 && columns <= (x.transposed() ? 2 : 1)) return run_dots();
+        if ((swapped && ldc > 1) || rows < size || (!alpha_joins_b && k > longest)) return run_aside();
         run_in_place();
     }
 
@@ -61,13 +66,12 @@ struct ThinProduct {
     {
         constexpr Index most_rows = (16 << 10) / sizeof(T);
         T sums[2 * most_rows];
-        const bool transposed = longer.transposed();
+        const bool transposed = x.transposed();
         for (Index i = 0, count; i < rows; i += count) {
             count = std::min(rows - i, most_rows);
             for (Index j = 0; j < columns; ++j)
-                level2::gemv(transposed ? 'T' : 'N', transposed ? k : count, transposed ? count : k, T(1),
-                             longer.at(i, 0), longer.ld(), shorter.at(j, 0), shorter.step, T(), sums + j * most_rows,
-                             1);
+                level2::gemv(transposed ? 'T' : 'N', transposed ? k : count, transposed ? count : k, T(1), x.at(i, 0),
+                             x.row * x.step, y.at(j, 0), y.step, T(), sums + j * most_rows, 1);
             end(i, count, sums, most_rows);
         }
     }
@@ -76,7 +80,7 @@ struct ThinProduct {
     void run_aside() const
     {
         T sums[2 * behind];
-        const bool from_c = update && !(beta == T());
+        const bool from_c = alpha_joins_b && !(beta == T());
         for (Index i = 0, count; i < rows; i += count) {
             count = next_rows(i, most_rows);
             if (from_c) begin(i, count, sums);
@@ -89,7 +93,7 @@ struct ThinProduct {
     void run_in_place() const
     {
         const Index height = copied() ? most_rows * longest / std::clamp<Index>(k, 8, longest) : rows;
-        const Merge<T> merge{beta, alpha, !update};
+        const Merge<T> merge{beta, alpha, !alpha_joins_b};
         for (Index i = 0, count; i < rows; i += count) {
             count = next_rows(i, height);
             add_strips(i, count, merge, c + i, ldc);
@@ -102,86 +106,82 @@ struct ThinProduct {
     {
         T strip[most_rows * longest];
         Factor<T> panel[longest * panel_columns];
+        const Factor<T> factor(x_conjugated ? conj(alpha) : alpha);
         const bool copied = this->copied();
-        const Index most = columns == 1 && longer.transposed() && !copied ? longest * panel_columns : longest;
+        const Index most = columns == 1 && x.transposed() && !copied ? longest * panel_columns : longest;
         Index p = 0;
         do {
             const Index depth = std::min(k - p, most);
             if (copied) copy(i, count, p, depth, strip);
-            const T* const x = copied ? strip : longer.at(i, p);
-            const Index row = copied ? 1 : longer.row, step = copied ? count : longer.step;
-            const bool in_squares = size > 1 && (row != 1 || count < size);
+            Rows<T> from = copied ? Rows<T>{strip, 1, count} : Rows<T>{x.at(i, p), x.row, x.step};
+            if (alpha_joins_x()) from.factor = &factor;
+            const bool in_squares = size > 1 && (from.transposed() || count < size);
             const auto multiply =
                 in_squares ? (by_turns ? multiply_panel<T, (size > 1), turns> : multiply_panel<T, (size > 1), 1>)
                            : (by_turns ? multiply_panel<T, false, turns> : multiply_panel<T, false, 1>);
             for (Index j = 0; j < columns; j += panel_columns) {
                 const Index width = std::min<Index>(columns - j, panel_columns);
                 pack(j, width, p, depth, panel);
-                multiply(count, width, depth, x, row, step, panel, merge, to + j * ld, ld,
-                         {behind, p > 0, p + depth < k});
+                multiply(count, width, depth, from, panel, merge, to + j * ld, ld, {behind, p > 0, p + depth < k});
             }
             merge.beta = number<T>(1);
             p += depth;
         } while (p < k);
     }
 
-    /// Whether strips of the longer side are copied; otherwise they are read where they lie.
+    /// Whether strips of X are copied; otherwise they are read where they lie.
     bool copied() const
     {
         // Steps at such a distance compete for the same places in the cache: 2 times as slow.
-        const bool crowded = !longer.transposed() && columns > 2 && k > 8 && longer.step * sizeof(T) % 4096 == 0;
-        return crowded || alpha_joins_longer() || (size > 1 && longer.transposed() && columns >= 8);
+        const bool crowded = !x.transposed() && columns > 2 && k > 8 && x.step * sizeof(T) % 4096 == 0;
+        return crowded || (size > 1 && x.transposed() && columns >= 8);
     }
 
-    /// to[r + q * count] := row i + r, step p + q of the longer side, times alpha where it joins there.
+    /// to[r + q * count] := row i + r, step p + q of X.
     void copy(Index i, Index count, Index p, Index depth, T* to) const
     {
-        if (!longer.transposed())
-            for (Index q = 0; q < depth; ++q) std::copy_n(longer.at(i, p + q), count, to + q * count);
+        if (!x.transposed())
+            for (Index q = 0; q < depth; ++q) std::copy_n(x.at(i, p + q), count, to + q * count);
         else if (count < size || depth < size)
             for (Index r = 0; r < count; ++r)
-                for (Index q = 0; q < depth; ++q) to[r + q * count] = *longer.at(i + r, p + q);
+                for (Index q = 0; q < depth; ++q) to[r + q * count] = *x.at(i + r, p + q);
         else  // in squares, of which the last ones overlap
             for (Index r = 0; r < count; r += size)
                 for (Index q = 0; q < depth; q += size) {
                     const Index row = std::min(r, count - size), step = std::min(q, depth - size);
-                    transpose_square(longer.at(i + row, p + step), longer.row, [&](int l, auto v) ALWAYS_INLINE {
+                    transpose_square(x.at(i + row, p + step), x.row, [&](int l, auto v) ALWAYS_INLINE {
                         store(reals(to + row + (step + l) * count), v);
                     });
                 }
-        if (const T factor = longer_factor(); !is_one(factor))
-            std::transform(to, to + depth * count, to, [=](T x) { return factor * x; });
     }
 
-    /// The shorter side's columns from j on, times alpha where it joins there.
+    /// Columns of Y from j on, times alpha where it joins there.
     void pack(Index j, Index count, Index p, Index depth, Factor<T>* panel) const
     {
         const auto put = [&](auto value) {
             for (Index q = 0; q < depth; ++q)
+#pragma GCC unroll 8
                 for (Index l = 0; l < count; ++l) {
-                    const T x = *shorter.at(j + l, p + q);
-                    panel[q * panel_step(count) + l] =
-                        Factor<T>(value(shorter.conjugated ? conj(x) : x), longer.conjugated);
+                    const T from = *y.at(j + l, p + q);
+                    panel[q * panel_step(count) + l] = Factor<T>(value(y_conjugated ? conj(from) : from), x_conjugated);
                 }
         };
-        if (update && !swapped)
+        if (alpha_joins_b && !swapped)
             put([a = alpha](T x) { return a * x; });
-        else if (update && is_one(-alpha))
+        else if (alpha_joins_b && is_one(-alpha))
             put([](T x) { return -x; });
         else
             put([](T x) { return x; });
     }
 
-    /// Alpha joins B. Where that is the longer side, the shorter one can take a sign for it, but nothing else.
-    bool alpha_joins_longer() const { return update && swapped && !is_one(alpha) && !is_one(-alpha); }
-    T longer_factor() const { return !alpha_joins_longer() ? number<T>(1) : longer.conjugated ? conj(alpha) : alpha; }
+    /// Alpha joins B. Where that is X, Y can take a sign for it, but nothing else.
+    bool alpha_joins_x() const { return alpha_joins_b && swapped && !is_one(alpha) && !is_one(-alpha); }
 
     /// How many rows come next. The last ones fill a register, if all do.
     Index next_rows(Index i, Index most) const
     {
         // The processor foresees the steps of only so many rows that come from memory: half the time.
-        if (columns > 1 && !Complex<T> && longer.transposed() && rows * k * Index(sizeof(T)) > Index(16) << 20)
-            most = 16;
+        if (columns > 1 && !Complex<T> && x.transposed() && rows * k * Index(sizeof(T)) > Index(16) << 20) most = 16;
         const Index count = std::min(most, rows - i), left = rows - i - count;
         return left > 0 && left < size ? count - size : count;
     }
@@ -202,13 +202,14 @@ struct ThinProduct {
     }
     void begin(Index i, Index count, T* sums) const
     {
-        if (count < size) std::fill_n(sums, behind, T());  // lanes without a row must not trap
+        if (count < size)  // lanes without a row must not trap
+            for (Index j = 0; j < columns; ++j) std::fill_n(sums + j * most_rows, size, T());
         for_each(i, count, sums, most_rows,
                  [b = beta, kept = is_one(beta)](T& sum, const T& old) { sum = kept ? old : b * old; });
     }
     void end(Index i, Index count, T* sums, Index ld) const
     {
-        if (update)
+        if (alpha_joins_b)
             for_each(i, count, sums, ld, [](T sum, T& to) { to = sum; });
         else if (beta == T())
             for_each(i, count, sums, ld, [a = alpha](T sum, T& to) { to = a * sum; });
@@ -226,16 +227,36 @@ void multiply_thin(char opa, char opb, Index m, Index n, Index k, T alpha, const
     if constexpr (!Complex<T>)
         if (n == 1 && opa == 'N')
             return level2::gemv('N', m, k, alpha, a, lda, b, opb == 'N' || k == 1 ? 1 : ldb, beta, c, 1);
-    const bool update = opa == 'N' || (opa == 'T' && opb == 'C');
+    const bool alpha_joins_b = opa == 'N' || (opa == 'T' && opb == 'C');
     const auto multiply = [&](Index first, Index rows, bool by_turns) {
-        const auto left = [&] {
-            return opa == 'N' ? Side<T>{a + first, 1, lda, false} : Side<T>{a + first * lda, lda, 1, opa == 'C'};
-        };
-        const auto right = [&] { return opb == 'N' ? Side<T>{b, ldb, 1, false} : Side<T>{b, 1, ldb, opb == 'C'}; };
-        if (rows < (k > 4 ? 8 : 4) && rows < n)
-            ThinProduct<T>{n, rows, k, alpha, right(), left(), true, update, by_turns, beta, c + first, ldc}.run();
-        else
-            ThinProduct<T>{rows, n, k, alpha, left(), right(), false, update, by_turns, beta, c + first, ldc}.run();
+        const Rows<T> of_a = opa == 'N' ? Rows<T>{a + first, 1, lda} : Rows<T>{a + first * lda, lda, 1};
+        const Rows<T> of_b = opb == 'N' ? Rows<T>{b, ldb, 1} : Rows<T>{b, 1, ldb};
+        // With fewer rows than columns these may take the registers. Their sums are then transposed for C: that pays
+        // from so many steps on, and always for one row or where the rows fill no register.
+        constexpr bool is_float = sizeof(T) == 4;
+        const Index few_steps = (is_float ? rows : 1) * (alpha_joins_b ? 3 : 1);
+        const bool very_few = rows < std::max(per_register<T>, 2);
+        const bool swapped = rows < n && (very_few || (rows < least_rows<T> && rows + is_float < n && k > few_steps));
+        ThinProduct<T> product{.rows = rows,
+                               .columns = n,
+                               .k = k,
+                               .alpha = alpha,
+                               .x = of_a,
+                               .y = of_b,
+                               .x_conjugated = opa == 'C',
+                               .y_conjugated = opb == 'C',
+                               .swapped = swapped,
+                               .alpha_joins_b = alpha_joins_b,
+                               .by_turns = by_turns,
+                               .beta = beta,
+                               .c = c + first,
+                               .ldc = ldc};
+        if (swapped) {
+            std::swap(product.rows, product.columns);
+            std::swap(product.x, product.y);
+            std::swap(product.x_conjugated, product.y_conjugated);
+        }
+        product.run();
     };
     // Up to three steps come in the same order with turns and without.
     const bool turns = k > 3 && opa == 'T' && !std::is_same_v<T, double>;

@@ -86,19 +86,34 @@ inline V join(V sum, V old, T beta)
     }
 }
 
+/// The first `count` numbers of a register; zeros stand for the others.
+template <class R>
+ALWAYS_INLINE inline Lanes<R> load_some(const R* from, Index count)
+{
+    return collect<R>([=](int l) ALWAYS_INLINE { return l < count ? from[l] : R(); });
+}
+template <class R>
+ALWAYS_INLINE inline void store_some(R* to, Lanes<R> x, Index count)
+{
+#pragma GCC unroll 4
+    for (int l = 0; l < lanes<R>; ++l)
+        if (l < count) to[l] = x[l];
+}
+
 /// `a` holds the tile's rows side by side for each step in depth, of complex numbers first the real parts, then the
 /// imaginary ones; its address is a multiple of 16. In `b` every real number takes 8 bytes, a float twice, which one
-/// instruction spreads over a register. Beta stays in memory: one more register that lives through the sums costs 3 %.
-template <class T, int rows, int columns, class Place>
-ALWAYS_INLINE inline void multiply_tile(const Real<T>* a, const double* b, Place place, Index depth, Old old,
-                                        const T& beta, T* c, Index ldc)
+/// instruction spreads over a register. At the lower edge C has fewer than `height` rows. Beta stays in memory: one
+/// more register that lives through the sums costs 3 %.
+template <class T, int height, int columns, class Place>
+ALWAYS_INLINE inline void multiply_tile(Index rows, const Real<T>* a, const double* b, Place place, Index depth,
+                                        Old old, const T& beta, T* c, Index ldc)
 {
     using R = Real<T>;
     constexpr int parts = Parts<T>::count;
-    constexpr int registers = rows * sizeof(T) / 16;
+    constexpr int registers = height * sizeof(T) / 16;
     if (depth > 32)
 #pragma GCC unroll 4
-        for (int j = 0; j < columns; ++j) __builtin_prefetch(c + j * ldc + rows - 1, 1);
+        for (int j = 0; j < columns; ++j) __builtin_prefetch(c + j * ldc + height - 1, 1);
     Lanes<R> sum[columns][registers] = {};
 #pragma GCC unroll 8
     for (Index p = 0; p < depth; ++p) {
@@ -124,18 +139,23 @@ ALWAYS_INLINE inline void multiply_tile(const Real<T>* a, const double* b, Place
         a += registers * lanes<R>;
         b += place.step * parts;
     }
+    const auto merge = [&]<bool whole>() ALWAYS_INLINE {
 #pragma GCC unroll 4
-    for (int j = 0; j < columns; ++j) {
-        if constexpr (parts == 2) interleave(sum[j][0], sum[j][1]);
-        R* to = reinterpret_cast<R*>(c + j * ldc);
+        for (int j = 0; j < columns; ++j) {
+            if constexpr (parts == 2) interleave(sum[j][0], sum[j][1]);
+            R* to = reinterpret_cast<R*>(c + j * ldc);
 #pragma GCC unroll 2
-        for (int r = 0; r < registers; ++r, to += lanes<R>) {
-            Lanes<R> x = sum[j][r];
-            if (old == Old::kept) x += load(to);
-            if (old == Old::scaled) x = join(x, load(to), beta);
-            store(to, x);
+            for (int r = 0; r < registers; ++r, to += lanes<R>) {
+                const Index count = rows * parts - r * lanes<R>;
+                const auto old_numbers = [=]() ALWAYS_INLINE { return whole ? load(to) : load_some(to, count); };
+                Lanes<R> x = sum[j][r];
+                if (old == Old::kept) x += old_numbers();
+                if (old == Old::scaled) x = join(x, old_numbers(), beta);
+                whole ? store(to, x) : store_some(to, x, count);
+            }
         }
-    }
+    };
+    rows >= height ? merge.template operator()<true>() : merge.template operator()<false>();
 }
 
 }  // namespace zyn

@@ -149,14 +149,16 @@ TYPED_TEST(Products, WithAShortSideAddInTheirOwnOrder)
     const T one = number<T>(1), some = number<T>(0.3, 0.1);
     const struct {
         Index m, n, k;
-    } sizes[] = {{1, 1, 1}, {2, 2, 5},   {3, 2, 71},  {71, 2, 7},  {2, 71, 70}, {1, 50, 3}, {71, 30, 2},
-                 {5, 5, 5}, {3, 12, 66}, {70, 6, 70}, {71, 20, 7}, {20, 8, 5},  {5, 1, 0},  {3, 9, 0}};
+    } sizes[] = {{1, 1, 1},   {2, 2, 5},   {3, 2, 71},  {71, 2, 7},  {2, 71, 70}, {1, 50, 3}, {71, 30, 2}, {5, 5, 5},
+                 {5, 30, 40}, {3, 12, 66}, {70, 6, 70}, {71, 20, 7}, {20, 8, 5},  {5, 1, 0},  {3, 9, 0}};
     for (const auto [m, n, k] : sizes)
         for (const T alpha : {one, some})
             for (const T beta : {T(), one, some})
                 for (char opa : {'N', 'T', 'C'})
                     for (char opb : {'N', 'T', 'C'}) {
-                        if (is_double && std::min({m, n, k}) > 2) continue;
+                        const bool thin =
+                            is_double ? std::min({m, n, k}) < 3 : m < (Complex<T> ? 4 : 8) || std::min(n, k) < 8;
+                        if (!thin) continue;
                         SCOPED_TRACE(std::string({opa, opb}) + " " + std::to_string(m) + " " + std::to_string(n) + " " +
                                      std::to_string(k));
                         const Operand<T> a(opa, m, k, fraction), b(opb, k, n, fraction);
@@ -290,7 +292,8 @@ TYPED_TEST(Products, TileReadsATransposedBInPlace)
     pack_groups<'N'>(height, depth, a.data(), height, number<T>(1), packed_a.data(), depth);
     for (Index i = 0; i < ldb * depth; ++i) put(wide_b.data() + i * parts, b[i]);
     T c[3 * height] = {};
-    multiply_tile<T, height, 3>(packed_a.data(), wide_b.data(), Transposed{ldb}, depth, Old::kept, T(), c, height);
+    multiply_tile<T, height, 3>(height, packed_a.data(), wide_b.data(), Transposed{ldb}, depth, Old::kept, T(), c,
+                                height);
     for (Index j = 0; j < 3; ++j)
         for (Index i = 0; i < height; ++i) {
             T sum{};
