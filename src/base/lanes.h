@@ -21,6 +21,16 @@ using Lanes = typename LanesOf<R>::Type;
 template <class R>
 inline constexpr int lanes = 16 / sizeof(R);
 
+/// How many numbers of any of the four kinds a register holds.
+template <class T>
+inline constexpr int per_register = 16 / sizeof(T);
+
+/// The number of T's size that carries an element between memory and a register, a double also for both parts of a
+/// zyn_c. By way of an array the register has to wait for its parts: products by columns take two to seven times as
+/// long in single precision.
+template <class T>
+using Carrier = std::conditional_t<sizeof(T) == 4, float, double>;
+
 /// The type of one lane.
 template <class V>
 using Lane = std::remove_cvref_t<decltype(std::declval<V&>()[0])>;

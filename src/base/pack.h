@@ -84,12 +84,6 @@ ALWAYS_INLINE inline void store_at(Vector<T> to, Index i, V v)
     store_at(&to[i], 0, v);
 }
 
-/// The number of T's size that carries an element between memory and a register, a double also for both parts of a
-/// zyn_c. By way of an array the register has to wait for its parts: products by columns take two to seven times as
-/// long in single precision.
-template <class T>
-using Carrier = std::conditional_t<sizeof(T) == 4, float, double>;
-
 /// Elements that lie `step` apart.
 template <class V, class T>
 ALWAYS_INLINE inline V load_apart(const T* from, Index step)

@@ -12,16 +12,14 @@
 #include <string_view>
 
 #include "base/export.h"
+#include "base/quotient.h"
 #include "base/sum.h"
-#include "blas/level2/quotient.h"
 #include "blas/level3/blocks.h"
 #include "blas/level3/small_triangle.h"
 #include "zyn/blas_level3.h"
 
 namespace zyn {
 namespace {
-
-using level2::divide;
 
 enum class Groups { all, single, pairs, pairs_if_even, fours };  // an odd order has no pairs in the fourth case
 

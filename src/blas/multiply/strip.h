@@ -19,10 +19,6 @@ inline constexpr int panel_columns = 8;
 /// From one step to the next; a column alone has no gaps.
 constexpr Index panel_step(Index columns) { return columns == 1 ? 1 : panel_columns; }
 
-/// How many numbers a register holds.
-template <class T>
-inline constexpr int per_register = 16 / sizeof(T);
-
 template <class T>
 inline Real<T>* reals(T* x)
 {
@@ -34,23 +30,14 @@ inline const Real<T>* reals(const T* x)
     return reinterpret_cast<const Real<T>*>(x);
 }
 
-/// A number as it is moved: a float, or 8 bytes.
-template <class T>
-using Unit = std::conditional_t<sizeof(T) == 4, float, double>;
-template <class T>
-inline const Unit<T>* units(const T* x)
-{
-    return reinterpret_cast<const Unit<T>*>(x);
-}
-
 /// As many rows as steps, each row in one piece: step(p, v) for each step, where v holds the rows.
 template <class T, class Step>
 ALWAYS_INLINE inline void transpose_square(const T* x, Index row, Step step)
 {
     constexpr int size = per_register<T>;
-    Lanes<Unit<T>> square[size];
+    Lanes<Carrier<T>> square[size];
 #pragma GCC unroll 4
-    for (int r = 0; r < size; ++r) square[r] = load(units(x + r * row));
+    for (int r = 0; r < size; ++r) square[r] = load(reinterpret_cast<const Carrier<T>*>(x + r * row));
     if constexpr (size > 1) transpose(square);
 #pragma GCC unroll 4
     for (int p = 0; p < size; ++p) step(p, reinterpret_cast<Lanes<Real<T>>>(square[p]));
@@ -162,10 +149,10 @@ ALWAYS_INLINE inline void multiply_strip(Index rows, Index depth, Rows<T> from, 
     const auto scaled = [factor = from.factor](V v) ALWAYS_INLINE { return has_factor && factor ? v * *factor : v; };
     const auto read = [&](int r, Index p) ALWAYS_INLINE {
         if constexpr (transposed) {
-            Lanes<Unit<T>> v = {};
+            Lanes<Carrier<T>> v = {};
 #pragma GCC unroll 4
             for (int l = 0; l < size; ++l)
-                v[l] = std::bit_cast<Unit<T>>(*from.at(std::min(first_row(r) + l, rows - 1), p));
+                v[l] = std::bit_cast<Carrier<T>>(*from.at(std::min(first_row(r) + l, rows - 1), p));
             return scaled(reinterpret_cast<V>(v));
         } else {
             const T* const at = from.x + first_row(r) * (size == 1 ? from.row : 1) + p * from.step;
