@@ -13,7 +13,7 @@
    A routine's name tells what it works on,
 
        gmpz_         numbers
-       gmpq_         fractions
+       gmpq_         fractions, which are only printed
        gmpn_, mpn_   bare vectors of limbs, for arithmetic of your own
 
    and its end what takes the place of the last one:
@@ -130,7 +130,8 @@ uint64_t zyn_gmp___gmpz_sizeinbase(BigInteger* a, int32_t base);
 /* In capitals, base 2 to 36 (0: 10). The text has up to sizeinbase + 2 bytes. Null: into a new block of strlen + 1
    bytes, which the free hook takes back. */
 char* zyn_gmp___gmpz_get_str(char* text, int32_t base, const BigInteger* a);
-/* 0, or -1 for no number. Base 0 reads 0x as 16 and a leading 0 as 8. Spaces around the number are allowed. */
+/* 0, or -1 for no number. Base 2 to 36, in either case; base 0 reads 0x as 16 and a leading 0 as 8. Spaces around the
+   number are allowed. */
 int32_t zyn_gmp___gmpz_set_str(BigInteger* r, const char* text, int32_t base);
 int32_t zyn_gmp___gmpz_init_set_str(BigInteger* r, const char* text, int32_t base);
 uint64_t zyn_gmp___gmpq_out_str(FILE* stream, int32_t base, const BigRational* q); /* hexadecimal; returns 0 */

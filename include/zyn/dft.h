@@ -40,8 +40,8 @@
    output_stride 5, and the distances are 6 * 10 and 6 * 5. The way back takes a descriptor of its own, with the strides
    and distances of the two sides exchanged.
 
-   An int32_t that a routine returns is a status, if nothing else is said. Any number of threads may compute with one
-   committed descriptor at once. */
+   An int32_t that a routine returns is a status, if nothing else is said. Settings and addresses are trusted. Any
+   number of threads may compute with one committed descriptor at once. */
 #ifndef ZYN_DFT_H
 #define ZYN_DFT_H
 
@@ -83,8 +83,9 @@ enum zyn_dft_setting {
     ZYN_DFT_NOT_IN_PLACE = 44,
     ZYN_DFT_ORDERED = 48,
     ZYN_DFT_BACKWARD_SCRAMBLED = 49, /* the spectrum in any order that the backward transform takes back */
-    /* Half the spectrum of n real numbers; R and I are the parts of X, m = n/2. Of two dimensions the rows are packed,
-       and then, downwards, the columns of R0 and Rm, which are spectra of real numbers: packed_ccs lengthens both. */
+    /* Half the spectrum of n real numbers; R and I are the parts of X, m = n/2. An odd n has no number without a
+       partner but R0, and ends with Rm, Im. Of two dimensions the rows are packed, and then, downwards, the columns of
+       R0 and Rm, which are spectra of real numbers: packed_ccs lengthens both. */
     ZYN_DFT_PACKED_CCS = 54,        /* R0, 0, R1, I1, …, Rm, 0: 2(m+1) numbers */
     ZYN_DFT_PACKED_NYQ_LAST = 55,   /* R0, R1, I1, …, Rm: n numbers */
     ZYN_DFT_PACKED_NYQ_SECOND = 56, /* R0, Rm, R1, I1, …: n numbers */

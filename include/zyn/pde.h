@@ -138,9 +138,11 @@ enum zyn_pdepl_integer {
 /* Fields of a solver's dpar. It has 5n/2 + 12 numbers for each axis but the last, and on the sphere another n_lat. */
 enum zyn_pdepl_real {
     ZYN_PDEPL_STEPS = 0, /* lengths before a commit; sphere: the third is where the latitude starts */
-    ZYN_PDEPL_Q = 3,     /* sphere: a commit multiplies it by a step squared, so store it anew before the next */
-    /* With slopes alone, and on the whole sphere, q = 0 leaves a constant in u free. The mean of u is then 0, or, where
-       the tolerance is below 0, the solver fails. */
+    /* A new q takes a new init and a whole commit. Sphere: a commit multiplies it by a step squared, so store it anew
+       before the next one, which may bring another q. */
+    ZYN_PDEPL_Q = 3,
+    /* With slopes alone, and on the whole sphere, q = 0 leaves a constant in u free. The plain mean of the grid is then
+       0, or, where the tolerance is below 0, the solver fails. */
     ZYN_PDEPL_TOLERANCE = 4,
     ZYN_PDEPL_TABLES = 5
 };
@@ -150,9 +152,10 @@ enum zyn_pdepl_real {
 #define ZYN_PDEPL_SIDES_3D(R) ZYN_PDEPL_SIDES_2D(R), const R *z_low, const R *z_high
 #define ZYN_PDEPL_STATE(R) int64_t *ipar, R *dpar, int64_t *status
 
-/* types: a letter for each side in the order of the arrays, D for a value and N for a slope (outwards).
-   The sphere: n_lon intervals of longitude, n_lat of the angle from the north pole; u is 0 at the ends. _np: a patch,
-   _p: all around, with an even n_lon; then the angle may also run from pole to pole. */
+/* types: a letter for each side in the order of the arrays, D for a value and N for a slope (outwards). A corner
+   between two slopes takes the mean of the last two numbers of each. The sphere: n_lon intervals of longitude, n_lat of
+   the angle from the north pole; u is 0 at the ends. _np: a patch, _p: all around, with an even n_lon; then the angle
+   may also run from pole to pole. */
 #define ZYN_DECLARE(k, R)                                                                                              \
     void zyn_pdepl_##k##_init_helmholtz_2d(const R* ax, const R* bx, const R* ay, const R* by, const int64_t* nx,      \
                                            const int64_t* ny, const char* types, const R* q, ZYN_PDEPL_STATE(R));      \

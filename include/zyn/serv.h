@@ -18,8 +18,8 @@ extern "C" {
 #endif
 
 /* Work buffers. Each thread keeps up to five of them for its next call; any thread may give one back.
-   Null for size 0 or without memory. Up to 40 MiB the buffer is aligned as asked (a power of two from 4 on; 64 for any
-   other number), a larger one as the allocator does it. */
+   Null for size 0 or without memory. The buffer is aligned as asked (a power of two from 4 on; 64 for any other
+   number), but above 40 MiB, and when the thread holds five already, only as the allocator does it. */
 void* zyn_serv_allocate(uint64_t size, int32_t alignment);
 void zyn_serv_deallocate(void* buffer);
 void zyn_serv_zyn_thread_free_buffers(void); /* frees the calling thread's idle buffers */
@@ -29,7 +29,7 @@ int64_t zyn_serv_zyn_memstat(int32_t* count); /* bytes held; count: buffers, or 
 /* Aligned blocks, each with the allocator's own pointer in the 8 bytes below it. */
 void* zyn_serv_zyn_malloc(uint64_t size, int32_t alignment);
 void* zyn_serv_zyn_calloc(uint64_t count, uint64_t size, int32_t alignment);
-void* zyn_serv_zyn_realloc(void* block, uint64_t size);
+void* zyn_serv_zyn_realloc(void* block, uint64_t size); /* a block that moves may lose its alignment */
 void zyn_serv_zyn_free(void* block);
 
 /* 1 when two option strings begin with the same letter, in either case. */

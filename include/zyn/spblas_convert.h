@@ -66,7 +66,7 @@ extern "C" {
                                                                                                                     \
     /* The skyline of one triangle, as zyn/spblas_skyline.h describes it: of the lower one when job[3] is 0. job[4] \
        is the room for values, and info 1 when it isn't enough. job[5] other than 0 writes only pntr, and no        \
-       info but -1. */                                                                                              \
+       info but -1; the way back writes none. */                                                                    \
     void zyn_spblas_##width##zyn_dcsrsky(const Int* job, const Int* m, double* acsr, Int* ja, Int* ia,              \
                                          double* asky, Int* pntr, Int* info);
 ZYN_SPARSE_CONVERSIONS(int64_t, )

@@ -2,7 +2,8 @@
    the names.
 
    Entry e has the value val[e] and lies in row rowind[e], column colind[e]. Entries may come in any order, and products
-   count one that is stored twice twice. With rows and columns from 1, y += A x:
+   count one that is stored twice twice. rowind and colind in each other's places make the transpose. With rows and
+   columns from 1, y += A x:
 
        const double val[] = {1, 7, 4, 2, 6, 3};       //  1 0 7
        const int64_t rowind[] = {1, 1, 2, 2, 3, 3};   //  4 2 0

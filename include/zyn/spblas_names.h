@@ -18,8 +18,9 @@
    Only the kernels of symmetric, Hermitian and skew matrices mirror the stored triangle. For a skew matrix, c is the
    conjugate and not its transpose.
 
-   Integers have 64 bits. Each kernel has a twin with 32-bit ones: zyn_spblas_lp64_dcsr1nslnf__mvout_par. Everything
-   goes by address, nothing is checked, and an argument that a kernel doesn't use may be null. */
+   Not every combination exists: the header of each storage lists its own. Integers have 64 bits. Each kernel has a twin
+   with 32-bit ones: zyn_spblas_lp64_dcsr1nslnf__mvout_par. Everything goes by address, nothing is checked, and an
+   argument that a kernel doesn't use may be null. */
 #ifndef ZYN_SPBLAS_NAMES_H
 #define ZYN_SPBLAS_NAMES_H
 
