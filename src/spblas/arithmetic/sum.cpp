@@ -52,12 +52,18 @@ Index merge(const Rows<T, Int>& a, Range x, T beta, const Rows<const T, const In
     return count;
 }
 
-/// What a call asks for.
+/// What a call asks for. Entries are filled in as the counting call has left the rows: sort isn't read then.
 struct Task {
-    Index request, sort;
+    Index request;
+    bool sorts_a = false, sorts_b = false;
 
-    bool sorts_a() const { return request != filling && (sort == 1 || sort == 3); }
-    bool sorts_b() const { return request != filling && (sort == 2 || sort == 3); }
+    template <class Int>
+    Task(const Int* request, const Int* sort) : request(*request)
+    {
+        if (*request != at_once && *request != counting) return;
+        sorts_a = *sort == 1 || *sort == 3;
+        sorts_b = *sort == 2 || *sort == 3;
+    }
 };
 
 /// The rows of C. prepare(i) comes before row i is read.
@@ -92,29 +98,30 @@ void add(Index rows, Task task, T* a, Int* ja, const Int* ia, const T* beta, T* 
     const Rows<T, Int> left = {a, ja, ia}, right = {b, jb, ib};
     add_rows<Whole>(task, rows, left, task.request == counting ? T() : *beta, {b, jb, ib}, c, jc, ic, nzmax, info,
                     [&](Index i) {
-                        if (task.sorts_a()) sort_row(left, i);
-                        if (task.sorts_b()) sort_row(right, i);
+                        if (task.sorts_a) sort_row(left, i);
+                        if (task.sorts_b) sort_row(right, i);
                     });
 }
 
 template <class T, class Int>
 void add_transposed(bool conjugate, Index m, Index n, Task task, T* a, Int* ja, const Int* ia, const T* beta, T* b,
-                    Int* jb, const Int* ib, T* c, Int* jc, Int* ic, const Int* nzmax, Index block, Int* info)
+                    Int* jb, const Int* ib, T* c, Int* jc, Int* ic, const Int* nzmax, const Int* blk, Int* info)
 {
     *info = 0;
     if (task.request < at_once || task.request > filling) return;
-    m = std::max<Index>(m, 0), n = std::max<Index>(n, 0), block = std::max<Index>(block, 1);
+    m = std::max<Index>(m, 0), n = std::max<Index>(n, 0);
     Transposed<T, Int> transposed(n, m, ib);
     if (!transposed) {
         *info = no_memory;
         return;
     }
-    if (task.sorts_b()) sort_rows(Rows<T, Int>{b, jb, ib}, {0, n});
+    if (task.sorts_b) sort_rows(Rows<T, Int>{b, jb, ib}, {0, n});
     const bool fills = task.request != counting;
     const Rows<T, Int> left = {a, ja, ia};
+    const Index block = task.sorts_a ? std::max<Index>(*blk, 1) : 1;
     add_rows<PartByPart>(task, m, left, fills ? *beta : T(), transposed.of(fills ? b : nullptr, jb, ib, conjugate), c,
                          jc, ic, nzmax, info, [&](Index i) {
-                             if (task.sorts_a() && i % block == 0) sort_rows(left, {i, std::min(i + block, m)});
+                             if (task.sorts_a && i % block == 0) sort_rows(left, {i, std::min(i + block, m)});
                          });
 }
 
@@ -123,19 +130,19 @@ void add_transposed(bool conjugate, Index m, Index n, Task task, T* a, Int* ja, 
 
 using namespace zyn::spblas;
 
-#define ROUTINES(p, Int, width)                                                                                      \
-    ZYN_EXPORT void zyn_spblas_##width##p##mcsradd_notr(                                                             \
-        const Int* first, const Int* last, const Int* request, const Int* sort, zyn_##p* a, Int* ja, const Int* ia,  \
-        const zyn_##p* beta, zyn_##p* b, Int* jb, const Int* ib, ZYN_SPARSE_RESULT(p, Int))                          \
-    {                                                                                                                \
-        add(*last - zyn::Index(*first) + 1, {*request, *sort}, a, ja, ia, beta, b, jb, ib, c, jc, ic, nzmax, info);  \
-    }                                                                                                                \
-    ZYN_EXPORT void zyn_spblas_##width##p##mcsradd_tr(                                                               \
-        const Int* conj, const Int* m, const Int* n, const Int* request, const Int* sort, zyn_##p* a, Int* ja,       \
-        const Int* ia, const zyn_##p* beta, zyn_##p* b, Int* jb, const Int* ib, zyn_##p* c, Int* jc, Int* ic,        \
-        const Int* nzmax, const Int* blk, Int* info)                                                                 \
-    {                                                                                                                \
-        add_transposed(wants_conjugate<zyn_##p>(conj), *m, *n, {*request, *sort}, a, ja, ia, beta, b, jb, ib, c, jc, \
-                       ic, nzmax, *blk, info);                                                                       \
+#define ROUTINES(p, Int, width)                                                                                        \
+    ZYN_EXPORT void zyn_spblas_##width##p##mcsradd_notr(                                                               \
+        const Int* first, const Int* last, const Int* request, const Int* sort, zyn_##p* a, Int* ja, const Int* ia,    \
+        const zyn_##p* beta, zyn_##p* b, Int* jb, const Int* ib, ZYN_SPARSE_RESULT(p, Int))                            \
+    {                                                                                                                  \
+        add(*last - zyn::Index(*first) + 1, {request, sort}, a, ja, ia, beta, b, jb, ib, c, jc, ic, nzmax, info);      \
+    }                                                                                                                  \
+    ZYN_EXPORT void zyn_spblas_##width##p##mcsradd_tr(                                                                 \
+        const Int* conj, const Int* m, const Int* n, const Int* request, const Int* sort, zyn_##p* a, Int* ja,         \
+        const Int* ia, const zyn_##p* beta, zyn_##p* b, Int* jb, const Int* ib, zyn_##p* c, Int* jc, Int* ic,          \
+        const Int* nzmax, const Int* blk, Int* info)                                                                   \
+    {                                                                                                                  \
+        add_transposed(wants_conjugate<zyn_##p>(conj), *m, *n, {request, sort}, a, ja, ia, beta, b, jb, ib, c, jc, ic, \
+                       nzmax, blk, info);                                                                              \
     }
 ZYN_ALL_TYPES(ROUTINES)

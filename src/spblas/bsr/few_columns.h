@@ -59,16 +59,18 @@ struct FewColumns : Operand<by_columns, T> {
     }
 };
 
-/// Calls step<count>(first) for n columns: `most` at once, then 4, and one to 3 at the end.
+/// Calls step<count>(first) for n columns: `most` at once, then 8, then all that are left. In smaller steps 7 columns
+/// take longer than 8, and 15 twice as long as 16.
 template <Index most, class Step>
 ALWAYS_INLINE inline void for_few_columns(Index n, Step step)
 {
     Index q = 0;
     for (; n - q >= most; q += most) step.template operator()<most>(q);
-    for (; n - q >= 4; q += 4) step.template operator()<4>(q);
-    if (n - q == 3) step.template operator()<3>(q);
-    if (n - q == 2) step.template operator()<2>(q);
-    if (n - q == 1) step.template operator()<1>(q);
+    if constexpr (most > 8)
+        for (; n - q >= 8; q += 8) step.template operator()<8>(q);
+    each<(most > 8 ? 8 : most) - 1>([&](auto k) ALWAYS_INLINE {
+        if (n - q == k + 1) step.template operator()<k + 1>(q);
+    });
 }
 
 }  // namespace zyn::spblas

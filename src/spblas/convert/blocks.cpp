@@ -64,10 +64,11 @@ Int to_blocks(const Int* job, Index m, Index lb, Index ldabsr, const double* acs
 
 /// All elements of the blocks become entries, zeros too.
 template <class Int>
-Int from_blocks(const Int* job, Index rows, Index lb, Index ldabsr, double* acsr, Int* ja, Int* ia, const double* absr,
-                const Int* jab, const Int* iab)
+Int from_blocks(const Int* job, Index rows, Index lb, const Int* ldabsr, double* acsr, Int* ja, Int* ia,
+                const double* absr, const Int* jab, const Int* iab)
 {
-    const Index base = job[1], from_base = job[2];
+    const bool fills = job[5] != 0;
+    const Index base = job[1], from_base = job[2], distance = fills ? *ldabsr : 0;
     const Layout at = layout(job, lb);
     if (rows > 0 && lb > 0 && !has_positions<Int>((Index(iab[rows]) - iab[0]) * at.size, base)) return no_memory;
     Index count = 0;
@@ -77,7 +78,7 @@ Int from_blocks(const Int* job, Index rows, Index lb, Index ldabsr, double* acsr
             for (Index k = iab[row] - from_base; k < iab[row + 1] - from_base; ++k)
                 for (Index j = 0; j < lb; ++j, ++count) {
                     ja[count] = static_cast<Int>(base + (jab[k] - from_base) * lb + j);
-                    if (job[5] != 0) acsr[count] = absr[k * ldabsr + at(i, j)];
+                    if (fills) acsr[count] = absr[k * distance + at(i, j)];
                 }
             ia[row * lb + i + 1] = static_cast<Int>(base + count);
         }
@@ -95,7 +96,7 @@ using namespace zyn::spblas;
                                                     Int* info)                                                        \
     {                                                                                                                 \
         *info = job[0] == 0 ? to_blocks(job, *m, *lb, *ldabsr, acsr, ja, ia, absr, jab, iab)                          \
-                            : from_blocks(job, *m, *lb, *ldabsr, acsr, ja, ia, absr, jab, iab);                       \
+                            : from_blocks(job, *m, *lb, ldabsr, acsr, ja, ia, absr, jab, iab);                        \
     }
 ROUTINE(int64_t, )
 ROUTINE(int32_t, lp64_)

@@ -62,8 +62,9 @@ template <bool general, bool mirrored, class T, class Int>
 }
 
 /// The same for a general matrix, with each row's sum in a register. That takes half the time where the processor
-/// foresees where rows end, that is, where they are longer than 1 and as long as the one before. Others take up to four
-/// times as long, so each entry earns a credit of which they cost 16. Gives back the entry at which it is used up.
+/// foresees where rows end, that is, where they are as long as the one before. Others take up to four times as long,
+/// and rows of a single entry twice. So each entry earns a credit, of which a row costs 2, or 16 where its length is
+/// new. Gives back the entry at which it is used up.
 template <class T, class Int>
 [[gnu::noinline]] Index add_even_rows(bool conjugate, Coo<T, Int> a, Range entries, T alpha, const T* x_first,
                                       T* y_first)
@@ -81,7 +82,7 @@ template <class T, class Int>
         } while (e < entries.end && a.row_numbers[e] == i);
         y.set(i, sum);
         const Index last = std::exchange(length, e - begin);
-        credit += length - (length == last && last > 1 ? 0 : 16);
+        credit += length - (length == last ? 2 : 16);
     }
     return e;
 }

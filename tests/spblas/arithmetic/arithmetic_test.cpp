@@ -198,8 +198,8 @@ void add_plain(Routine routine)
     add<T, Int>(false, [&](auto& a, auto& b, const Int*, const T* beta, const Int* request, T* c, Int* jc, Int* ic,
                            const Int* room, Int* info) {
         const Int first = 1, last = static_cast<Int>(a.m), sort = 3;
-        routine(&first, &last, request, &sort, a.values.data(), a.columns.data(), a.starts.data(), beta,
-                b.values.data(), b.columns.data(), b.starts.data(), c, jc, ic, room, info);
+        routine(&first, &last, request, *request == 2 ? nullptr : &sort, a.values.data(), a.columns.data(),
+                a.starts.data(), beta, b.values.data(), b.columns.data(), b.starts.data(), c, jc, ic, room, info);
     });
 }
 
@@ -209,8 +209,10 @@ void add_transposed(Routine routine)
     add<T, Int>(true, [&](auto& a, auto& b, const Int* conj, const T* beta, const Int* request, T* c, Int* jc, Int* ic,
                           const Int* room, Int* info) {
         const Int m = static_cast<Int>(a.m), n = static_cast<Int>(a.n), sort = 3, blk = 2;
-        routine(conj, &m, &n, request, &sort, a.values.data(), a.columns.data(), a.starts.data(), beta, b.values.data(),
-                b.columns.data(), b.starts.data(), c, jc, ic, room, &blk, info);
+        const bool sorts = *request != 2;
+        routine(conj, &m, &n, request, sorts ? &sort : nullptr, a.values.data(), a.columns.data(), a.starts.data(),
+                beta, b.values.data(), b.columns.data(), b.starts.data(), c, jc, ic, room, sorts ? &blk : nullptr,
+                info);
     });
 }
 

@@ -352,7 +352,7 @@ TEST(SparseConversion, PositionsThatOutgrow32Bits)
     const std::int32_t one = 1, n = 65536, back[] = {1, 1, 0, 0, most, 0};
     std::int32_t iab[] = {0, 1}, nnz = most, info = 0;
     // one block of 2^32 entries
-    zyn_spblas_lp64_zyn_dcsrbsr(back, &one, &n, &n, nullptr, nullptr, nullptr, nullptr, nullptr, iab, &info);
+    zyn_spblas_lp64_zyn_dcsrbsr(back, &one, &n, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, iab, &info);
     EXPECT_EQ(info, -1);
     info = 0;
     zyn_spblas_lp64_zyn_dcsrcoo(back, &one, nullptr, nullptr, nullptr, &nnz, nullptr, nullptr, nullptr, &info);
