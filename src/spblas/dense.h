@@ -10,14 +10,10 @@
 
 namespace zyn::spblas {
 
-/// How many elements fill a register.
-template <class T>
-inline constexpr Index elements = 16 / sizeof(T);
-
 /// Neighbouring columns of one row, side by side in registers.
 template <class T, int registers>
 struct Block {
-    static constexpr Index columns = registers * elements<T>;
+    static constexpr Index columns = registers * per_register<T>;
     using Register = Lanes<Real<T>>;
     Register part[registers];
 
@@ -79,10 +75,10 @@ struct Columns {
         if constexpr (std::is_same_v<V, std::remove_const_t<T>>) {
             return *p;
         } else if constexpr (row_major) {
-            return V::by_registers([&](int r) { return load_neighbours(p + r * elements<T>); });
+            return V::by_registers([&](int r) { return load_neighbours(p + r * per_register<T>); });
         } else {
             return V::by_registers(
-                [&](int r) { return load_apart<typename V::Register>(p + r * elements<T> * ld, ld); });
+                [&](int r) { return load_apart<typename V::Register>(p + r * per_register<T> * ld, ld); });
         }
     }
 
@@ -93,11 +89,11 @@ struct Columns {
             *p = v;
         else
 #pragma GCC unroll 4
-            for (int r = 0; r < width<V> / elements<T>; ++r)
+            for (int r = 0; r < width<V> / per_register<T>; ++r)
                 if constexpr (row_major)
-                    store_at(p, r * elements<T>, v.part[r]);
+                    store_at(p, r * per_register<T>, v.part[r]);
                 else
-                    store_apart(p + r * elements<T> * ld, ld, v.part[r]);
+                    store_apart(p + r * per_register<T> * ld, ld, v.part[r]);
     }
 
     void add(Index row, V v) const { set(row, (*this)[row] + v); }

@@ -11,7 +11,7 @@ namespace zyn::spblas {
 template <Index rows, class T>
 ALWAYS_INLINE inline Lanes<Real<T>> load_rows(const T* p)
 {
-    if constexpr (rows == elements<T>)
+    if constexpr (rows == per_register<T>)
         return load_neighbours(p);
     else
         return Lanes<Real<T>>(Lanes<Carrier<T>>{load_at<Carrier<T>>(p, 0)});
@@ -20,7 +20,7 @@ ALWAYS_INLINE inline Lanes<Real<T>> load_rows(const T* p)
 template <Index rows, class T>
 ALWAYS_INLINE inline void store_rows(T* p, Lanes<Real<T>> v)
 {
-    if constexpr (rows == elements<T>)
+    if constexpr (rows == per_register<T>)
         store_at(p, 0, v);
     else
         store_at(p, 0, Carrier<T>(Lanes<Carrier<T>>(v)[0]));
@@ -41,8 +41,8 @@ template <class T, class Step>
 ALWAYS_INLINE inline void sweep(Index n, Step step)
 {
     Index i = 0;
-    for (; n - i >= elements<T>; i += elements<T>) step.template operator()<elements<T>>(i);
-    if constexpr (elements<T> != 1)
+    for (; n - i >= per_register<T>; i += per_register<T>) step.template operator()<per_register<T>>(i);
+    if constexpr (per_register<T> != 1)
         for (; i < n; ++i) step.template operator()<1>(i);
 }
 

@@ -20,7 +20,7 @@ struct Operand {
 template <Index count, bool by_columns, class T>
 struct FewColumns : Operand<by_columns, T> {
     using Number = std::remove_const_t<T>;
-    static constexpr int full = count / elements<T>, rest = count % elements<T>;
+    static constexpr int full = count / per_register<T>, rest = count % per_register<T>;
     using Row = Block<Number, full + (rest > 0)>;
 
     ALWAYS_INLINE Row load(Index i) const
@@ -29,10 +29,10 @@ struct FewColumns : Operand<by_columns, T> {
         const Index step = by_columns ? this->ld : 1;
         Row row;
         each<full>([&](auto r) ALWAYS_INLINE {
-            const T* from = p + r * elements<T> * step;
+            const T* from = p + r * per_register<T> * step;
             row.part[r] = by_columns ? load_apart<typename Row::Register>(from, step) : load_neighbours(from);
         });
-        p += full * elements<T> * step;
+        p += full * per_register<T> * step;
         if constexpr (rest == 1)
             row.part[full] = load_rows<1>(p);
         else if constexpr (rest > 1)
@@ -45,13 +45,13 @@ struct FewColumns : Operand<by_columns, T> {
         T* p = this->row(i);
         const Index step = by_columns ? this->ld : 1;
         each<full>([&](auto r) ALWAYS_INLINE {
-            T* to = p + r * elements<T> * step;
+            T* to = p + r * per_register<T> * step;
             if constexpr (by_columns)
                 store_apart(to, step, row.part[r]);
             else
-                store_rows<elements<T>>(to, row.part[r]);
+                store_rows<per_register<T>>(to, row.part[r]);
         });
-        p += full * elements<T> * step;
+        p += full * per_register<T> * step;
         if constexpr (rest == 1)
             store_rows<1>(p, row.part[full]);
         else

@@ -124,7 +124,7 @@ template <bool by_columns, class T, class Int>
 FLATTEN void multiply_columns(Selection k, const Bsr<T, Int>& a, Index rows, T alpha, Index n,
                               Operand<by_columns, const T> b, Operand<by_columns, T> c)
 {
-    constexpr Index most = by_columns ? 4 : 4 * elements<T>;
+    constexpr Index most = by_columns ? 4 : 4 * per_register<T>;
     const auto run = [&]<class Size>(Size size) {
         for (Index i = 0; i < rows; ++i) {
             const Range row = a(i);

@@ -69,7 +69,7 @@ ALWAYS_INLINE inline T sum_in_lanes(T sum, const T* a, const T* x, Index n, Fact
     constexpr int count = Complex<T> ? 1 : 2;
     Lanes<Real<T>> partial[count] = {{real(sum), imag(sum)}};
     for (Index e = 0; e < n;)
-        for (int r = 0; r < count; ++r, e += elements<T>)
+        for (int r = 0; r < count; ++r, e += per_register<T>)
             partial[r] += times<T>(scale(alpha, load_neighbours(a + e)), load_neighbours(x + e));
     if constexpr (Complex<T>)
         return {partial[0][0] + partial[0][2], partial[0][1] + partial[0][3]};

@@ -89,7 +89,7 @@ struct Sweep {
     template <class Step>
     ALWAYS_INLINE void for_columns(Step step) const
     {
-        for_few_columns<apart ? 4 : 4 * elements<T>>(
+        for_few_columns<apart ? 4 : 4 * per_register<T>>(
             n, [&]<Index count>(Index m) ALWAYS_INLINE { step(FewColumns<count, apart, T>{x.from_column(m)}); });
     }
 
