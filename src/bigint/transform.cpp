@@ -9,7 +9,9 @@
 // are a single column.
 #include "bigint/transform.h"
 
+#include <bit>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <optional>
 
@@ -26,11 +28,14 @@ using Complex = Lanes<double>;
 
 constexpr Index longest_column = 1 << 17;  // of a single one: as a grid it takes a third more time
 
-/// How far rounding may take the digits of a product from their true values: a small part of the product of the
-/// factors' norms. In units of 2^-53 it grows by 10 for each doubling of m, 3 in each of three transforms (a sum adds
-/// 1, and there is a product every third time) and a little between them. The worst factors found come to a sixteenth
-/// of it.
-double largest_error(Index m, double norms) { return 10 * std::log2(m) * 0x1p-53 * norms; }
+/// How far rounding may take the digits of a product from their true values: a bound for all factors, from the product
+/// of their norms. In units of 2^-53 a sum adds 1 and a product with a root of unity about 4, the root's own error
+/// included. Counted pass by pass, that stays below 3 for each doubling of m in each of three transforms and 23 for the
+/// rest; a grid turns its rows for another 20. The worst factors found come to a fourteenth of it.
+double largest_error(Index m, double norms)
+{
+    return (9 * std::log2(m) + (m > longest_column ? 43 : 23)) * 0x1p-53 * norms;
+}
 
 /// It stays below 1 - near. So a digit less than `near` away from a whole number belongs to it, and that is checked.
 constexpr double near = 1. / 16;
@@ -72,6 +77,7 @@ public:
         const Index nearby = is_column() ? 0 : columns + strip * space();
         memory.emplace((factors * size() + nearby) * sizeof(Complex) +
                        std::max(column->plan->work_bytes(), row->plan->work_bytes()));
+        if (!*memory) return;
         spectra = static_cast<Complex*>(memory->get());
         row_powers = spectra + factors * size();
         lines = row_powers + columns;
@@ -172,7 +178,7 @@ private:
         using Whole = Lanes<std::int64_t>;
         const Complex to_whole = fill(0x1.8p52);  // whoever adds it has the rounded number in the lowest bits
         const Complex scale = fill(1 / static_cast<double>(size()));
-        const Index middle = size() * bits / 64;
+        const Index middle = std::min(size() * bits / 64, n);  // the last piece may be short
         DigitWriter lower{r, r + middle}, upper{r + middle, r + n};
         Complex farthest = {};
         const Index run = is_column() ? rows : columns, step = is_column() ? 1 : 0;
@@ -228,16 +234,25 @@ bool multiply_digits(int bits, Limb* r, const Limb* u, Index un, Index piece, co
     return true;
 }
 
+/// In how many pieces u takes the least time: each needs two transforms, and v one for all of them.
+Index pieces_of(Index un, Index vn)
+{
+    Index best = 1, least = std::numeric_limits<Index>::max();
+    for (Index m = fast_length(4 * vn), pieces = 0; pieces != 1; m = fast_length(m + 1)) {
+        pieces = (un - 1) / (m / 2 - vn) + 1;
+        const Index time =
+            (2 * pieces + 1) * m * std::bit_width(static_cast<std::uint64_t>(m - 1)) * (m > longest_column ? 4 : 3);
+        if (time <= least) best = pieces, least = time;
+    }
+    return best;
+}
+
 }  // namespace
 
 bool multiply_by_transform(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
 {
     if (vn < 80 || un + vn < 250) return false;  // halves are faster
-    // Pieces of u share the spectrum of v: so many take the least time, or as many as make a single column of each.
-    constexpr Index column = longest_column / 2;  // in limbs
-    Index pieces = std::max(std::lround(std::sqrt(0.5 * un / vn)), 1L);
-    if (vn <= column / 2) pieces = std::max(pieces, (un - 1) / (column - vn) + 1);
-    const Index piece = (un + pieces - 1) / pieces;
+    const Index pieces = pieces_of(un, vn), piece = (un + pieces - 1) / pieces;
     // The square of a digit is 4^bits / 12 on average. Where it is more, up to three times that, a bit less will do.
     int bits = 16;
     const auto error = [&](Index m) { return largest_error(m, std::ldexp(m / 12., 2 * bits)); };

@@ -52,23 +52,24 @@ TEST(LimbVectors, ProductsOfAllLengths)
 }
 
 // Products too long for the schoolbook, with the digits that make rounding errors largest. Their remainders by some
-// moduli tell a wrong limb.
+// moduli tell a wrong limb. 178,435 limbs end with a piece of 19.
 TEST(LimbVectors, LongProducts)
 {
     std::mt19937_64 random(14);
-    const std::pair<int, int> lengths[] = {{125, 125},     {300, 80},     {4750, 4750},   {6500, 5000},
-                                           {7500, 7500},   {8193, 8192},  {32768, 32768}, {40000, 33000},
-                                           {65536, 65535}, {100000, 700}, {400000, 30000}};
+    const std::pair<int, int> lengths[] = {{125, 125},     {300, 80},    {4750, 4750},   {6500, 5000},
+                                           {7500, 7500},   {8193, 8192}, {32768, 32768}, {40000, 33000},
+                                           {65536, 65535}, {178435, 80}, {400000, 30000}};
     for (const auto& [un, vn] : lengths)
         for (const Limb fill : {~Limb(0), Limb(0x8000800080008000), Limb(0x7FFF7FFF7FFF7FFF), Limb(0)}) {
-            Limbs u(un, fill), v(vn, fill), r(un + vn), square(2 * vn);
+            Limbs u(un, fill), v(vn, fill), square(2 * vn);
+            Guarded<Limb> r(un + vn);
             if (fill == 0)
                 for (Limbs* random_limbs : {&u, &v})
                     for (Limb& limb : *random_limbs) limb = random();
             zyn_gmp___gmpn_mul(r.data(), u.data(), un, v.data(), vn);
             zyn_gmp___gmpn_mul_n(square.data(), v.data(), v.data(), vn);
             for (const Limb modulus : {~Limb(0), ~Limb(0) - 58, Limb(1) << 32 | 15}) {
-                const auto rest = [&](const Limbs& a) { return zyn_gmp_mpn_mod_1(a.data(), a.size(), modulus); };
+                const auto rest = [&](const auto& a) { return zyn_gmp_mpn_mod_1(a.data(), a.size(), modulus); };
                 const auto times = [&](Limb a, Limb b) {
                     return static_cast<Limb>(static_cast<Wide>(a) * b % modulus);
                 };
