@@ -127,6 +127,15 @@ ZYN_REAL_BY_COMPLEX(d, z, dzgemm_pst)
 ZYN_REAL_BY_COMPLEX_PARTS(sc, zyn_s, zyn_c)
 ZYN_REAL_BY_COMPLEX_PARTS(dz, zyn_d, zyn_z)
 
+#undef ZYN_SYMM
+#undef ZYN_SYRK
+#undef ZYN_SYR2K
+#undef ZYN_TRMM
+#undef ZYN_GEMM3M
+#undef ZYN_GEMM3M_COPY
+#undef ZYN_REAL_BY_COMPLEX
+#undef ZYN_REAL_BY_COMPLEX_PARTS
+
 #ifdef __cplusplus
 }
 #endif

@@ -54,6 +54,11 @@ ZYN_GEMM_MSCALE(z, zgemm_mscale)
 ZYN_GEMM_COPIES(ZYN_GEMM_COPYA)
 ZYN_GEMM_COPIES(ZYN_GEMM_COPYB)
 
+#undef ZYN_GEMM
+#undef ZYN_GEMM_MSCALE
+#undef ZYN_GEMM_COPYA
+#undef ZYN_GEMM_COPYB
+
 #ifdef __cplusplus
 }
 #endif

@@ -55,4 +55,11 @@ inline T divide(T num, T den)
         return quotient(num, den);
 }
 
+/// By a real number: in double and over its square, as by a complex one.
+inline zyn_c divide(zyn_c num, float den)
+{
+    const double d = den, square = d * d;
+    return {static_cast<float>(num.re * d / square), static_cast<float>(num.im * d / square)};
+}
+
 }  // namespace zyn

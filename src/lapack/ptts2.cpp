@@ -11,15 +11,9 @@ namespace zyn::lapack {
 
 namespace {
 
-float divide(float x, float d) { return x / d; }
-double divide(double x, double d) { return x / d; }
-zyn_c divide(zyn_c x, float d)
-{
-    const double wide = d, square = wide * wide;
-    return {static_cast<float>(x.re * wide / square), static_cast<float>(x.im * wide / square)};
-}
+using zyn::divide;
 /// By (d, 0): where one part of x is infinite, the other becomes NaN.
-zyn_z divide(zyn_z x, double d) { return zyn::divide(x, zyn_z{d, 0}); }
+zyn_z divide(zyn_z x, double d) { return divide(x, zyn_z{d, 0}); }
 
 /// `upper`: e is conjugated on the way down, otherwise on the way back.
 template <bool upper, class Columns, class T, class Scale>

@@ -79,8 +79,7 @@ void add_panel(Alignment where, Index n, Index k, T alpha, Columns<const T> a, c
 template <class T>
 void multiply(bool upper, Index n, Index k, T alpha, const T* a, Index lda, const T* x, T beta, T* y)
 {
-    const Index one = 1;
-    scale_and_go_on(n, alpha, beta, y, &one);
+    if (!is_one(beta)) scale(n, beta, y);
     const auto add = upper ? add_panel<true, T> : add_panel<false, T>;
     add(alignment<T>({lda}, {a, x, y}), n, k, alpha, full(a, lda), x, y);
 }

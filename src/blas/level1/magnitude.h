@@ -1,4 +1,5 @@
-// |x| of a real number, |re| + |im| of a complex one: one by one, and a register of them at once.
+// |x| of a real number, |re| + |im| of a complex one: one by one, and a register of them at once. For long vectors also
+// what asks for memory ahead.
 #pragma once
 
 #include <cmath>

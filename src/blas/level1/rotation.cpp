@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "base/export.h"
+#include "base/quotient.h"
 #include "base/vector.h"
 #include "zyn/blas_level1.h"
 
@@ -45,12 +46,8 @@ Real<T> modulus(T w)
     return square < Limits::min() || square > Limits::max() ? std::hypot(w.re, w.im) : std::sqrt(square);
 }
 
-/// w / d. Single precision divides as if d were complex, in double.
+using zyn::divide;
 zyn_z divide(zyn_z w, double d) { return {w.re / d, w.im / d}; }
-zyn_c divide(zyn_c w, double d)
-{
-    return {static_cast<float>(w.re * d / (d * d)), static_cast<float>(w.im * d / (d * d))};
-}
 
 template <Complex T>
 void find_rotation(T& a, T b, Real<T>& c, T& s)

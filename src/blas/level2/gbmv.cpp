@@ -7,8 +7,8 @@
 #include "base/inline.h"
 #include "base/option.h"
 #include "blas/level2/columns.h"
-#include "blas/level2/scale.h"
 #include "blas/level2/sweep.h"
+#include "blas/scale.h"
 #include "zyn/blas_level2.h"
 
 namespace zyn::level2 {
@@ -152,7 +152,7 @@ void add_product(char trans, const Band<T>& band, T alpha, const T* x, Index inc
         if (*m < 1 || *n < 1) return;                                                                                 \
         using namespace zyn::level2;                                                                                  \
         const char op = zyn::letter(trans);                                                                           \
-        if (scale_and_go_on(op == 'N' ? *m : *n, *alpha, *beta, y, incy))                                             \
+        if (zyn::scale_and_go_on(op == 'N' ? *m : *n, *alpha, *beta, y, incy))                                        \
             add_product<zyn_##p>(op, {*m, *n, *kl, *ku, band(a, *lda, *ku)}, *alpha, x, *incx, y, *incy);             \
     }
 DEFINE(s)

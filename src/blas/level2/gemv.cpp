@@ -9,8 +9,8 @@
 #include "base/inline.h"
 #include "base/option.h"
 #include "blas/level2/columns.h"
-#include "blas/level2/scale.h"
 #include "blas/level2/sweep.h"
+#include "blas/scale.h"
 #include "zyn/blas_level2.h"
 
 namespace zyn::level2 {
@@ -323,7 +323,7 @@ template void gemv(char, Index, Index, zyn_z, const zyn_z*, Index, const zyn_z*,
         if (*m < 1 || *n < 1) return;                                                                                \
         using namespace zyn::level2;                                                                                 \
         const char op = zyn::letter(trans);                                                                          \
-        if (scale_and_go_on(op == 'N' ? *m : *n, *alpha, *beta, y, incy))                                            \
+        if (zyn::scale_and_go_on(op == 'N' ? *m : *n, *alpha, *beta, y, incy))                                       \
             add_product(op, *m, *n, *alpha, a, *lda, x, *incx, y, *incy);                                            \
     }                                                                                                                \
     ZYN_SECOND_NAME(zyn_blas_##p##gemv, zyn_blas_x##p##gemv)

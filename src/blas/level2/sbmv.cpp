@@ -34,14 +34,14 @@ void add_single(Columns<const T> a, Index j, Index first, Index last, T alpha, c
 
 template <class T>
 struct BandOrders {
-    static constexpr bool wide = sizeof(T) == 4;
-    static constexpr Pass pair = wide ? Pass{.rows = "y01", .sums = true, .registers = 1}
-                                      : in_registers('d', {.rows = "y01", .sums = true, .twofold = 0b10});
-    static constexpr Pass single = wide ? Pass{.rows = "y0", .sums = true, .registers = 2, .twofold = 1}
-                                        : in_registers('d', {.rows = "y0", .sums = true, .twofold = 1});
+    static constexpr bool is_float = sizeof(T) == 4;
+    static constexpr Pass pair = is_float ? Pass{.rows = "y01", .sums = true, .registers = 1}
+                                          : in_registers('d', {.rows = "y01", .sums = true, .twofold = 0b10});
+    static constexpr Pass single = is_float ? Pass{.rows = "y0", .sums = true, .registers = 2, .twofold = 1}
+                                            : in_registers('d', {.rows = "y0", .sums = true, .twofold = 1});
     // Single precision takes some columns element by element.
-    static constexpr Pass lower_pair = wide ? Pass{.rows = "y10", .sums = true} : pair;
-    using Element = std::conditional_t<wide, T, Pack<T>>;
+    static constexpr Pass lower_pair = is_float ? Pass{.rows = "y10", .sums = true} : pair;
+    using Element = std::conditional_t<is_float, T, Pack<T>>;
 };
 
 template <class T>
@@ -55,7 +55,7 @@ void add_upper(Index n, Index k, T alpha, Columns<const T> a, const T* x, T* y)
         share_rows<Orders::pair, Pack<T>>(a, j, 0, j, x, y, t, s);
         const T own = t[1] * a[j + 1][j + 1], other = t[0] * joint;
         y[j] = (y[j] + t[0] * a[j][j]) + alpha * s[0];
-        y[j + 1] = (Orders::wide ? (y[j + 1] + own) + other : (y[j + 1] + other) + own) + alpha * s[1];
+        y[j + 1] = (Orders::is_float ? (y[j + 1] + own) + other : (y[j + 1] + other) + own) + alpha * s[1];
     }
     if (cut % 2) add_single<Orders::single, Pack<T>>(a, cut - 1, 0, cut - 1, alpha, x, y);
     Index j = k;
@@ -123,7 +123,7 @@ void multiply_band(bool upper, Index n, Index k, T alpha, const T* a, Index lda,
                                     const zyn_##p* beta, zyn_##p* y, const int64_t* incy)                        \
     {                                                                                                            \
         using namespace zyn::level2;                                                                             \
-        if (*n < 1 || !scale_and_go_on(*n, *alpha, *beta, y, incy)) return;                                      \
+        if (*n < 1 || !zyn::scale_and_go_on(*n, *alpha, *beta, y, incy)) return;                                 \
         multiply_band(zyn::letter(uplo) == 'U', *n, *k, *alpha, a, *lda, x, *incx, y, *incy);                    \
     }
 DEFINE(s, ssbmv)

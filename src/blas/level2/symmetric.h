@@ -9,7 +9,7 @@
 #include "base/inline.h"
 #include "blas/level2/cases.h"
 #include "blas/level2/columns.h"
-#include "blas/level2/scale.h"
+#include "blas/scale.h"
 
 namespace zyn::level2 {
 

@@ -10,7 +10,7 @@
                                          const zyn_##p* beta, zyn_##p* y, const int64_t* incy)                       \
     {                                                                                                                \
         using namespace zyn::level2;                                                                                 \
-        if (*n < 1 || !scale_and_go_on(*n, *alpha, *beta, y, incy)) return;                                          \
+        if (*n < 1 || !zyn::scale_and_go_on(*n, *alpha, *beta, y, incy)) return;                                     \
         multiply_symmetric<Storage::full>(zyn::letter(uplo) == 'U', *n, *n, *alpha, full(a, *lda), x, *incx, y,      \
                                           *incy);                                                                    \
     }                                                                                                                \
@@ -19,7 +19,7 @@
                                            const zyn_##p* beta, zyn_##p* y, const int64_t* incy)                     \
     {                                                                                                                \
         using namespace zyn::level2;                                                                                 \
-        if (*n < 1 || !scale_and_go_on(*n, *alpha, *beta, y, incy)) return;                                          \
+        if (*n < 1 || !zyn::scale_and_go_on(*n, *alpha, *beta, y, incy)) return;                                     \
         const bool upper = zyn::letter(uplo) == 'U';                                                                 \
         multiply_symmetric<Storage::packed>(upper, *n, *n, *alpha, packed(ap, *n, upper), x, *incx, y, *incy);       \
     }

@@ -10,10 +10,10 @@
 
 namespace zyn::level2 {
 
-/// Whether a pass takes packs of elements; otherwise it takes them one at a time.
-constexpr bool by_packs(Case c) { return c.unit || c.is('z') || (c.is('d') && !c.plain()); }
+constexpr bool by_element(Case c) { return !c.unit && !c.is('z') && (c.plain() || !c.is('d')); }
+/// What a pass takes at a time.
 template <Case c, class T>
-using Step = std::conditional_t<by_packs(c), Pack<T>, T>;
+using Step = std::conditional_t<by_element(c), T, Pack<T>>;
 
 /// body<Case>(view of x)
 template <Storage storage, class T, class Body>

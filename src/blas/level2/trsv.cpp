@@ -53,7 +53,7 @@ constexpr Pass pass_of(Case c, int columns, bool halves)
     pass.minus = true;
     pass.next = c.upper != c.plain() ? 1 : -1;
     if (halves) pass.halves = 'a', pass.row_halves = "xaaa";
-    if (by_packs(c))
+    if (!by_element(c))
         pass = in_registers(c.kind, pass);
     else if (!c.packed() && c.op == 'T')
         pass = by_turns(pass);
@@ -102,6 +102,7 @@ void solve_triangle(Columns<const T> a, Index low, Index high, bool unit_diagona
     solve.template operator()<false>();
 }
 
+/// Here alone an unknown `diag` stands for the diagonal as it is stored.
 template <class T>
 void solve_full(char uplo, char trans, char diag, Index n, const T* a, Index lda, T* x, Index incx)
 {

@@ -19,7 +19,7 @@
 
 namespace zyn {
 
-/// N, T or C; of real numbers N or T.
+/// N, C or, for any other letter, T; of real numbers N or T.
 template <class T>
 char operation(const char* trans)
 {
@@ -73,7 +73,7 @@ inline constexpr Index whole = Index(1) << 62;
 
 /// kernel(task) for the blocks of the last level. A block of 0 ends the levels, too.
 template <class T, class Kernel>
-void in_blocks(const TriangularTask<T>& task, const Level* level, const Level* end, Kernel kernel)
+void by_blocks(const TriangularTask<T>& task, const Level* level, const Level* end, Kernel kernel)
 {
     if (level == end || level->block == 0) return kernel(task);
     const Index order = task.order(), systems = task.systems();
@@ -89,7 +89,7 @@ void in_blocks(const TriangularTask<T>& task, const Level* level, const Level* e
             part.b = task.in_b(block, j);
             (task.left ? part.m : part.n) = size;
             (task.left ? part.n : part.m) = width;
-            in_blocks(part, level + 1, end, kernel);
+            by_blocks(part, level + 1, end, kernel);
 
             if (rest == 0) continue;
             const auto [from, depth, to, count] =

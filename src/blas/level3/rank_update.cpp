@@ -84,7 +84,7 @@ struct Update {
 };
 
 /// At least a triangle of X X' with complete products in rising order, size x size.
-void multiply_triangle(bool upper, bool plain, Index size, Index depth, Operand<zyn_z> a, zyn_z* square)
+void multiply_in_order(bool upper, bool plain, Index size, Index depth, Operand<zyn_z> a, zyn_z* square)
 {
     using Rows = Unknown<zyn_z, 8>;
     const Index row = plain ? 1 : a.ld, step = plain ? a.ld : 1;
@@ -130,7 +130,7 @@ void update(const Update<T, hermitian>& u, typename Update<T, hermitian>::Scalar
             // Sums over 32 steps in depth, each of which alpha multiplies on its own.
             for (Index p = 0; p < u.k; p += widest) {
                 const Operand<T> part{a.x + (u.plain ? j + p * a.ld : p + j * a.ld), a.ld};
-                multiply_triangle(u.upper, u.plain, size, std::min(widest, u.k - p), part, square);
+                multiply_in_order(u.upper, u.plain, size, std::min(widest, u.k - p), part, square);
                 u.for_square(j, size, [&](Index i, Index l, T& x) { x += alpha * square[i + l * size]; });
             }
         } else {

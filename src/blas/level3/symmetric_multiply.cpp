@@ -71,16 +71,16 @@ struct SymmetricProduct {
         }
     }
 
-    /// The other side of B and C is taken in strips of at most `width`.
+    /// The other side of B and C is taken in panels of at most `width`.
     template <class Use>
-    void in_strips(Index width, Use use) const
+    void in_panels(Index width, Use use) const
     {
         for (Index i = 0; i < (left ? n : m); i += width) {
-            SymmetricProduct strip = *this;
-            (left ? strip.n : strip.m) = std::min(width, (left ? n : m) - i);
-            strip.b += left ? i * ldb : i;
-            strip.c += left ? i * ldc : i;
-            use(strip);
+            SymmetricProduct panel = *this;
+            (left ? panel.n : panel.m) = std::min(width, (left ? n : m) - i);
+            panel.b += left ? i * ldb : i;
+            panel.c += left ? i * ldc : i;
+            use(panel);
         }
     }
 
@@ -123,8 +123,8 @@ void multiply_symmetric(const SymmetricProduct<T>& all, T beta)
     T* const square = buffer ? static_cast<T*>(buffer.get()) : aside;
     const Index ld = (buffer ? most : little) + gap;
 
-    const Index strip = std::is_same_v<T, double> && all.left && all.upper ? 1000 : 5000;
-    all.in_strips(strip, [&](const SymmetricProduct<T>& p) {
+    const Index width = std::is_same_v<T, double> && all.left && all.upper ? 1000 : 5000;
+    all.in_panels(width, [&](const SymmetricProduct<T>& p) {
         p.for_blocks(buffer ? order : little, [&](Range block) {
             const Range before{0, block.first}, after{block.first + block.count, p.order() - block.first - block.count};
             const auto add = [&](Range rest) { p.left ? p.add(rest, block) : p.add(block, rest); };

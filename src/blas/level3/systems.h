@@ -11,8 +11,6 @@
 #include "base/inline.h"
 #include "base/lanes.h"
 #include "base/scalar.h"
-#include "blas/multiply/pack.h"
-#include "blas/multiply/tile.h"
 
 namespace zyn {
 

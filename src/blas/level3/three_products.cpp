@@ -41,6 +41,7 @@ void split(Index m, Index n, const T* x, Index ldx, Index row, Index column, Rea
 template <class T>
 using Split = void (*)(Index, Index, const T*, Index, Index, Index, Real<T>*, Real<T>*, Real<T>*);
 
+/// There is none for an unknown letter, which ends the call.
 template <class T>
 Split<T> split_for(char op)
 {
@@ -110,17 +111,11 @@ ZYN_DEFINE(c)
 ZYN_DEFINE(z)
 #undef ZYN_DEFINE
 
-#define ZYN_DEFINE(p, real, side, op, letter)                                                                       \
+#define ZYN_DEFINE(p, real, side, op)                                                                               \
     ZYN_EXPORT void zyn_blas_##p##gemm3m_copy##side##op(int64_t m, int64_t n, const zyn_##p* x, int64_t ldx,        \
                                                         int64_t row, int64_t column, real* re, real* im, real* sum) \
     {                                                                                                               \
-        zyn::split<letter>(m, n, x, ldx, row, column, re, im, sum);                                                 \
+        zyn::split<zyn::letter(#op)>(m, n, x, ldx, row, column, re, im, sum);                                       \
     }
-#define ZYN_DEFINE_SIDE(p, real, side) \
-    ZYN_DEFINE(p, real, side, n, 'N')  \
-    ZYN_DEFINE(p, real, side, t, 'T')  \
-    ZYN_DEFINE(p, real, side, c, 'C')
-ZYN_DEFINE_SIDE(c, zyn_s, a)
-ZYN_DEFINE_SIDE(c, zyn_s, b)
-ZYN_DEFINE_SIDE(z, zyn_d, a)
-ZYN_DEFINE_SIDE(z, zyn_d, b)
+ZYN_GEMM3M_COPIES(ZYN_DEFINE, c, zyn_s)
+ZYN_GEMM3M_COPIES(ZYN_DEFINE, z, zyn_d)

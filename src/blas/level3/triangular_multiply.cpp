@@ -231,7 +231,7 @@ template <class T>
 void multiply(const TriangularTask<T>& task)
 {
     const Cuts& cuts = by_options<[](std::string_view options) { return cuts_of(T(), options); }>(task);
-    in_blocks(task, std::begin(cuts.levels), std::end(cuts.levels),
+    by_blocks(task, std::begin(cuts.levels), std::end(cuts.levels),
               [](const TriangularTask<T>& block) { SmallMultiply(block).run(); });
 }
 

@@ -288,7 +288,7 @@ void solve(TriangularTask<T> task)
     if (task.order() <= few)
         solve_block(task);
     else
-        in_blocks(task, std::begin(plan.levels), std::end(plan.levels), solve_block);
+        by_blocks(task, std::begin(plan.levels), std::end(plan.levels), solve_block);
     if (late) scale(task.m, task.n, alpha, task.b, task.ldb);
 }
 

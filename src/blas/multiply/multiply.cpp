@@ -5,13 +5,6 @@
 //
 // An element of C takes the depth in blocks: a sum from +0 over each, which joins C when it is complete. The incomplete
 // block, the last of the depth, goes first and brings beta. With a short side or few steps thin.h takes over.
-//
-// Measured, in per cent of what the processor can do with SSE (bench/blas/multiply):
-//     rows = columns = depth      8   16   32   64  256 1000      1000, with one side 8
-//     sgemm                      27   59   80   89   93   94      63 to 78
-//     dgemm                      43   76   88   92   92   93      74 to 81
-//     cgemm                      48   71   84   90   93   93      68 to 80
-//     zgemm                      64   81   90   94   94   92      73 to 86
 #include "blas/multiply/multiply.h"
 
 #include <algorithm>
@@ -36,8 +29,8 @@ constexpr Index longest_block = Complex<T> ? 64 : 112;
 
 /// Up to four columns of C.
 template <class T, int columns, class Place>
-[[gnu::noinline]] void multiply_panel(Index rows, Index depth, const Real<T>* a, const double* b, Place place,
-                                      const T& beta, T* c, Index ldc)
+[[gnu::noinline]] void multiply_columns(Index rows, Index depth, const Real<T>* a, const double* b, Place place,
+                                        const T& beta, T* c, Index ldc)
 {
     constexpr int height = tile_rows<T>, half = half_rows<T>;
     const Old old = beta == T() ? Old::dropped : is_one(beta) ? Old::kept : Old::scaled;
@@ -47,7 +40,7 @@ template <class T, int columns, class Place>
         if (rows > 0) multiply_tile<T, half, columns>(rows, a, b, place, depth, old, beta, c, ldc);
 }
 
-/// N, T or C; of real numbers N or T.
+/// N, T or, for any other letter, C; of real numbers N or T.
 template <class T>
 char option(char trans)
 {
@@ -101,10 +94,10 @@ inline void multiply_blocks(char opa, char opb, Index m, Index n, Index k, T alp
                 with_columns(columns, [&]<int columns> {
                     if constexpr (can_be_in_place)
                         if (in_place)
-                            return multiply_panel<T, columns>(rows, depth, packed,
-                                                              reinterpret_cast<const double*>(from), InPlace{ldb}, beta,
-                                                              to, ldc);
-                    multiply_panel<T, columns>(rows, depth, packed, panel, PackedPanel(), beta, to, ldc);
+                            return multiply_columns<T, columns>(rows, depth, packed,
+                                                                reinterpret_cast<const double*>(from), InPlace{ldb},
+                                                                beta, to, ldc);
+                    multiply_columns<T, columns>(rows, depth, packed, panel, PackedPanel(), beta, to, ldc);
                 });
             }
         }

@@ -3,6 +3,7 @@
 #include "blas/multiply/pack.h"
 
 #include "base/export.h"
+#include "base/option.h"
 #include "blas/multiply/tile.h"
 #include "zyn/blas_multiply.h"
 
@@ -49,8 +50,6 @@ void copy_b(Index depth, Index columns, const T* b, Index ldb, T* to)
     }
 }
 
-constexpr char upper(char op) { return op - 32; }
-
 }  // namespace
 
 }  // namespace zyn
@@ -59,11 +58,11 @@ constexpr char upper(char op) { return op - 32; }
     ZYN_EXPORT void zyn_blas_##p##gemm_copya##op(const int64_t* rows, const int64_t* depth, const zyn_##p* a, \
                                                  const int64_t* lda, zyn_##p* packed, const zyn_##p* alpha)   \
     {                                                                                                         \
-        if (*rows > 0 && *depth > 0) zyn::copy_a<zyn::upper(#op[0])>(*rows, *depth, a, *lda, packed, *alpha); \
+        if (*rows > 0 && *depth > 0) zyn::copy_a<zyn::letter(#op)>(*rows, *depth, a, *lda, packed, *alpha);   \
     }                                                                                                         \
     ZYN_EXPORT void zyn_blas_##p##gemm_copyb##op(const int64_t* depth, const int64_t* cols, const zyn_##p* b, \
                                                  const int64_t* ldb, zyn_##p* packed)                         \
     {                                                                                                         \
-        if (*depth > 0 && *cols > 0) zyn::copy_b<zyn::upper(#op[0])>(*depth, *cols, b, *ldb, packed);         \
+        if (*depth > 0 && *cols > 0) zyn::copy_b<zyn::letter(#op)>(*depth, *cols, b, *ldb, packed);           \
     }
 ZYN_GEMM_COPIES(ZYN_DEFINE)

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "blas/level1/strided.h"
+#include "blas/level1/shapes.h"
 #include "zyn/blas_level1.h"
 
 namespace {
@@ -56,7 +56,7 @@ TYPED_TEST(Sums, FollowTheirFormulas)
     using T = TypeParam;
     using R = Routines<T>;
     for_shapes([](const Shape& s) {
-        Strided<T> x(s.n, s.incx, s.offset_x, 1), y(s.n, s.incy, s.offset_y, 4);
+        Strided<T> x(s.n, s.incx, 1, s.offset_x), y(s.n, s.incy, 4, s.offset_y);
         T plain = {}, conjugated = {};
         Real<T> magnitudes = 0;
         double squares = 0;

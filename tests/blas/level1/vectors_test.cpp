@@ -1,7 +1,7 @@
 // The routines that change each element by itself, against their formulas.
 #include <cmath>
 
-#include "blas/level1/strided.h"
+#include "blas/level1/shapes.h"
 #include "zyn/blas_level1.h"
 
 namespace {
@@ -36,8 +36,8 @@ protected:
     static void compare(Routine routine, Formula formula)
     {
         for_shapes([&](const Shape& s) {
-            Strided<T> x(s.n, s.incx, s.offset_x, 1), y(s.n, s.incy, s.offset_y, 4);
-            Strided<T> expected_x(s.n, s.incx, 0, 1), expected_y(s.n, s.incy, 0, 4);
+            Strided<T> x(s.n, s.incx, 1, s.offset_x), y(s.n, s.incy, 4, s.offset_y);
+            Strided<T> expected_x(s.n, s.incx, 1), expected_y(s.n, s.incy, 4);
             routine(&s.n, x.data(), &s.incx, y.data(), &s.incy);
             for (int64_t i = 0; i < s.n; ++i) formula(expected_x[i], expected_y[i]);
             ASSERT_TRUE(x == expected_x && y == expected_y) << s;
@@ -81,7 +81,7 @@ TYPED_TEST(Vectors, KnowZeroFactorsAndEmptyVectors)
     using R = Routines<T>;
     const auto nan = std::numeric_limits<Real<T>>::quiet_NaN();
     const int64_t none = 0, one = 1;
-    const T zero = {}, factor = number<T>(1);
+    const T zero = {}, factor = number<T>(2);
     T x, y = factor;
     reinterpret_cast<Real<T>&>(x) = nan;
     R::axpy(&one, &zero, &x, &one, &y, &one);

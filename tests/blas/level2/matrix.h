@@ -1,18 +1,14 @@
-// The routines of each kind of number, and matrices and vectors of small whole numbers: every order of additions is
-// exact, so that one plain reference checks all paths with ==. What may not be read holds NaN.
+// The routines of each kind of number, and where their matrices keep what they store. What may not be read holds NaN.
 #pragma once
 
 #include <cmath>
-#include <limits>
-#include <vector>
 
-#include "base/scalar.h"
-#include "support/guarded.h"
+#include "blas/strided.h"
 #include "zyn/blas_level2.h"
 
 namespace level2_tests {
 
-using testing_support::Guarded;
+using namespace testing_support;
 using zyn::Complex;
 using zyn::Real;
 
@@ -43,47 +39,6 @@ ROUTINES(d, xdsy, dsp, dsb)
 ROUTINES(c, che, chp, chb)
 ROUTINES(z, zhe, zhp, zhb)
 #undef ROUTINES
-
-template <class T>
-T nan()
-{
-    const auto value = std::numeric_limits<Real<T>>::quiet_NaN();
-    if constexpr (Complex<T>)
-        return {value, value};
-    else
-        return value;
-}
-
-template <class T>
-T number(int64_t i)
-{
-    if constexpr (Complex<T>)
-        return {Real<T>(i * 7 % 5 - 2), Real<T>(i * 5 % 7 % 4 - 1)};
-    else
-        return T(i * 7 % 5 - 2);
-}
-
-/// n elements with an increment; what lies between them holds NaN and stays.
-template <class T>
-struct Strided {
-    int64_t n, step;
-    Guarded<T> memory;
-
-    Strided(int64_t n, int64_t step, int64_t seed, int64_t offset = 0)
-        : n(n), step(step), memory(n > 0 ? (n - 1) * std::abs(step) + 1 : 0, offset)
-    {
-        for (T& x : memory) x = nan<T>();
-        for (int64_t i = 0; i < n; ++i) (*this)[i] = number<T>(i + seed);
-    }
-    T& operator[](int64_t i) { return memory[step > 0 ? i * step : (i - n + 1) * step]; }
-    T* data() { return memory.data(); }
-    std::vector<T> values()
-    {
-        std::vector<T> all;
-        for (int64_t i = 0; i < n; ++i) all.push_back((*this)[i]);
-        return all;
-    }
-};
 
 enum class Storage { full, packed, band };
 
