@@ -82,7 +82,8 @@ enum zyn_dft_setting {
     ZYN_DFT_IN_PLACE = 43,
     ZYN_DFT_NOT_IN_PLACE = 44,
     ZYN_DFT_ORDERED = 48,
-    ZYN_DFT_BACKWARD_SCRAMBLED = 49, /* the spectrum in any order that the backward transform takes back */
+    /* The spectrum in any order that the backward transform takes back: faster from a few million numbers on */
+    ZYN_DFT_BACKWARD_SCRAMBLED = 49,
     /* Half the spectrum of n real numbers; R and I are the parts of X, m = n/2. An odd n has no number without a
        partner but R0, and ends with Rm, Im. Of two dimensions the rows are packed, and then, downwards, the columns of
        R0 and Rm, which are spectra of real numbers: packed_ccs lengthens both. */

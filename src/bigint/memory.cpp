@@ -11,7 +11,7 @@
 
 namespace zyn::bigint {
 
-constinit GmpMemoryFunctions memory_functions;
+constinit Hooks hooks;
 
 void out_of_memory()
 {
@@ -21,7 +21,7 @@ void out_of_memory()
 
 void* allocate(std::uint64_t bytes)
 {
-    void* block = memory_functions.allocate(bytes);
+    void* block = hooks.allocate(bytes);
     if (!block) out_of_memory();
     return block;
 }
@@ -82,14 +82,14 @@ ZYN_EXPORT void* zyn_gmp___gmp_default_reallocate(void* block, std::uint64_t, st
 
 ZYN_EXPORT void zyn_gmp___gmp_set_memory_functions(ZynAllocate allocate, ZynReallocate reallocate, ZynFree free)
 {
-    const GmpMemoryFunctions defaults;
-    memory_functions = {allocate ? allocate : defaults.allocate, reallocate ? reallocate : defaults.reallocate,
-                        free ? free : defaults.free};
+    const Hooks defaults;
+    hooks = {allocate ? allocate : defaults.allocate, reallocate ? reallocate : defaults.reallocate,
+             free ? free : defaults.free};
 }
 
-ZYN_EXPORT ZynAllocate zyn_gmp___gmp_allocate_func_ptr() { return memory_functions.allocate; }
-ZYN_EXPORT ZynReallocate zyn_gmp___gmp_reallocate_func_ptr() { return memory_functions.reallocate; }
-ZYN_EXPORT ZynFree zyn_gmp___gmp_free_func_ptr() { return memory_functions.free; }
+ZYN_EXPORT ZynAllocate zyn_gmp___gmp_allocate_func_ptr() { return hooks.allocate; }
+ZYN_EXPORT ZynReallocate zyn_gmp___gmp_reallocate_func_ptr() { return hooks.reallocate; }
+ZYN_EXPORT ZynFree zyn_gmp___gmp_free_func_ptr() { return hooks.free; }
 
 ZYN_EXPORT void* zyn_gmp__imptmpmalloc(std::uint64_t size) { return temporary = zyn_gmp___gmp_default_allocate(size); }
 ZYN_EXPORT void zyn_gmp__imptmpmark() { release_temporary(); }

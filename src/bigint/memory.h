@@ -12,12 +12,12 @@ namespace zyn::bigint {
 using Limb = std::uint64_t;
 using Wide = unsigned __int128;
 
-struct GmpMemoryFunctions {
+struct Hooks {
     ZynAllocate allocate = zyn_gmp___gmp_default_allocate;
     ZynReallocate reallocate = zyn_gmp___gmp_default_reallocate;
     ZynFree free = zyn_gmp___gmp_default_free;
 };
-extern GmpMemoryFunctions memory_functions;
+extern Hooks hooks;
 
 /// There is no status for it, and going on would write through a null pointer: ends the process with a message.
 [[noreturn]] void out_of_memory();
@@ -34,13 +34,12 @@ public:
     }
     /// May be null: the caller has another way.
     WorkLimbs(Index count, std::nothrow_t)
-        : bytes(count * sizeof(Limb)),
-          limbs(count <= few ? on_stack : static_cast<Limb*>(memory_functions.allocate(bytes)))
+        : bytes(count * sizeof(Limb)), limbs(count <= few ? on_stack : static_cast<Limb*>(hooks.allocate(bytes)))
     {
     }
     ~WorkLimbs()
     {
-        if (limbs && limbs != on_stack) memory_functions.free(limbs, bytes);
+        if (limbs && limbs != on_stack) hooks.free(limbs, bytes);
     }
     WorkLimbs(const WorkLimbs&) = delete;
     WorkLimbs& operator=(const WorkLimbs&) = delete;

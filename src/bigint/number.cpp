@@ -40,7 +40,7 @@ void Result::finish(Index size, bool negative)
     record.size = static_cast<std::int32_t>(negative ? -size : size);
     if (limbs == record.limbs) return;
     std::fill(limbs + size, limbs + room, 0);
-    memory_functions.free(record.limbs, record.alloc * sizeof(Limb));
+    hooks.free(record.limbs, record.alloc * sizeof(Limb));
     record.limbs = limbs;
     record.alloc = static_cast<std::int32_t>(room);
 }
@@ -58,7 +58,7 @@ Integer::Integer(const Number& a) : Integer(Room{a.size}) { set(*this, a); }
 
 Integer::~Integer()
 {
-    if (limbs) memory_functions.free(limbs, alloc * sizeof(Limb));
+    if (limbs) hooks.free(limbs, alloc * sizeof(Limb));
 }
 
 void set(BigInteger& r, const Number& a)

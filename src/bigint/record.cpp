@@ -28,7 +28,7 @@ ZYN_EXPORT void zyn_gmp___gmpz_array_init(BigInteger* array, std::uint64_t count
 {
     for (std::uint64_t i = 0; i < count; ++i) init(array[i], limbs_for(bits));
 }
-ZYN_EXPORT void zyn_gmp___gmpz_clear(BigInteger* x) { memory_functions.free(x->limbs, x->alloc * sizeof(Limb)); }
+ZYN_EXPORT void zyn_gmp___gmpz_clear(BigInteger* x) { hooks.free(x->limbs, x->alloc * sizeof(Limb)); }
 
 ZYN_EXPORT void* zyn_gmp___gmpz_realloc(BigInteger* x, std::int32_t new_alloc)
 {

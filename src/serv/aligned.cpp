@@ -1,7 +1,6 @@
 // Aligned blocks. The 8 bytes below a block hold the address that the allocator gave for it.
-#include "serv/aligned.h"
-
 #include <bit>
+#include <cstdint>
 #include <cstring>
 
 #include "base/export.h"
@@ -29,9 +28,6 @@ void* allocate(std::uint64_t size, std::uint64_t alignment)
 }
 
 }  // namespace
-
-void* serv_aligned_malloc32(std::int64_t size) { return size < 1 ? nullptr : allocate(size, 32); }
-void serv_aligned_free32(void* block) { zyn_serv_zyn_free(block); }
 
 }  // namespace zyn
 

@@ -52,18 +52,13 @@ ALWAYS_INLINE inline Square<T> scaled(T scale, Square<T> x)
     return x;
 }
 
-/// Calls body with the flag as a compile-time constant.
-template <class Body>
-inline void with(bool flag, Body&& body)
-{
-    flag ? body(std::true_type()) : body(std::false_type());
-}
-
-/// The same for conjugation: real numbers are their own conjugates.
+/// Calls body with a compile-time constant: whether to conjugate. Real numbers are their own conjugates.
 template <class T, class Body>
 inline void with_conjugation(Operation op, Body&& body)
 {
-    with(Complex<T> && op.conjugated, body);
+    if constexpr (Complex<T>)
+        if (op.conjugated) return body(std::true_type());
+    body(std::false_type());
 }
 
 }  // namespace zyn::trans

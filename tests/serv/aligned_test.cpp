@@ -1,5 +1,3 @@
-#include "serv/aligned.h"
-
 #include <gtest/gtest.h>
 
 #include <cstdint>
@@ -19,7 +17,7 @@ TEST(AlignedBlocks, KeepTheAllocatorsAddressBelow)
         std::int32_t alignment;
         std::uintptr_t expected;
     };
-    for (const Case& c : {Case{0, 1}, {7, 1}, {8, 8}, {64, 64}, {24, 64}, {-64, 64}, {4096, 4096}}) {
+    for (const Case& c : {Case{0, 1}, {7, 1}, {8, 8}, {32, 32}, {64, 64}, {24, 64}, {-64, 64}, {4096, 4096}}) {
         void* block = zyn_serv_zyn_malloc(100, c.alignment);
         std::memset(block, 1, 100);
         EXPECT_EQ(address(block) % c.expected, 0u) << c.alignment;
@@ -27,9 +25,6 @@ TEST(AlignedBlocks, KeepTheAllocatorsAddressBelow)
         EXPECT_LE(address(block) - raw(block), c.expected + 8);
         zyn_serv_zyn_free(block);
     }
-    void* block = zyn::serv_aligned_malloc32(1);
-    EXPECT_EQ(address(block) % 32, 0u);
-    zyn::serv_aligned_free32(block);
     zyn_serv_zyn_free(nullptr);
 }
 
@@ -42,8 +37,6 @@ TEST(AlignedBlocks, AreNullForNothingAndForMoreThanThereIs)
     EXPECT_EQ(zyn_serv_zyn_calloc(most / 2, 3, 64), nullptr);
     EXPECT_EQ(zyn_serv_zyn_realloc(nullptr, 0), nullptr);
     EXPECT_EQ(zyn_serv_zyn_realloc(nullptr, most - 20), nullptr);
-    EXPECT_EQ(zyn::serv_aligned_malloc32(0), nullptr);
-    EXPECT_EQ(zyn::serv_aligned_malloc32(-5), nullptr);
 }
 
 TEST(AlignedBlocks, StartWithZerosAndGrowWithTheirBytes)

@@ -3,8 +3,7 @@
 #include <atomic>
 #include <cstring>
 
-#include "dft/descriptor/threads.h"
-#include "dft/lines/fields.h"
+#include "dft/lines/drivers.h"
 #include "serv/work_buffer.h"
 
 namespace zyn::dft {
@@ -82,7 +81,24 @@ zyn_dft_kernel* kernel_of(const zyn_dft_record* dimension)
 template <class T, Kind kind, Direction direction, bool in_place>
 int drive(zyn_dft_record* d, void* in, void* out, void* work)
 {
-    return transform<T, kind>(d, in_place, direction, in, out, d->number_of_transforms, work);
+    return transform<T, kind>(d, in_place, direction, in, out, d->number_of_transforms, {work});
+}
+
+/// On as many threads as the descriptor allows. They share a batch by transforms.
+template <class T, Kind kind>
+int drive_several(const zyn_dft_record* d, bool in_place, Direction direction, T* in, T* out)
+{
+    const Index count = d->number_of_transforms;
+    const Team team{workspace(d), d};
+    // Results that could lie on the data of other transforms take the batch as a whole.
+    const bool apart = in_place && kind == Kind::real && !overlay(d, direction, in, out, count);
+    if (apart || count == 1) return transform<T, kind>(d, in_place, direction, in, out, count, team);
+    const Index in_distance = input_parts(kind, direction) * d->input_distance;
+    const Index out_distance = in_place ? in_distance : output_parts(kind, direction) * d->output_distance;
+    return team.share_out(count, [&](Index first, Index some, void* work) {
+        return transform<T, kind>(d, in_place, direction, in + first * in_distance, out + first * out_distance, some,
+                                  {work});
+    });
 }
 
 /// Two dimensions on this thread.
@@ -121,7 +137,7 @@ template <class T, Kind kind, Direction direction, bool in_place>
     if (kind == Kind::complex && d->rank == 1 && d->number_of_transforms == 1)
         if (zyn_dft_kernel* kernel = d->*Fields<T>::parallel_kernel[way])
             return run_parallel_kernel<T>(kernel, d, in, out);
-    return transform_on_threads<T, kind>(d, in_place, direction, static_cast<T*>(in), static_cast<T*>(out));
+    return drive_several<T, kind>(d, in_place, direction, static_cast<T*>(in), static_cast<T*>(out));
 }
 
 template <class T, Kind kind, Direction direction, bool in_place>

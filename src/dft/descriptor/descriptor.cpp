@@ -151,9 +151,7 @@ int commit(Record* d)
 {
     if (!d) return ZYN_DFT_BAD_DESCRIPTOR;
     if (!d->commit_entry) return is_descriptor(d) ? ZYN_DFT_INTERNAL_ERROR : ZYN_DFT_BAD_DESCRIPTOR;
-    if (int status = d->commit_entry(&d)) return status;
-    d->n_data_args = zyn_dft_determine_nioargs(d);
-    return ZYN_DFT_SUCCESS;
+    return d->commit_entry(&d);
 }
 
 int compute(Record* d, Direction direction, void* in, void* out, void* out_re, void* out_im)

@@ -3,7 +3,7 @@
 //   Z[k·m + c] = Σ exp(-2πi·jk / r) · exp(-2πi·jc / (r·m)) · Y_j[c],  columns c < m
 //
 // Between the stages, as many columns as a register has lanes lie together, their real parts before their imaginary
-// ones, if that number divides the length; otherwise values are interleaved. Only the ends know how the caller keeps
+// ones, if that number divides the length; otherwise values are interleaved. Only the ports know how the caller keeps
 // the data. They also settle the direction: a backward transform is a forward one with the parts exchanged on the way
 // in and on the way out.
 
@@ -80,7 +80,7 @@ struct Workspace {
 };
 
 template <class T, Direction d>
-struct InterleavedEnds {
+struct InterleavedPorts {
     using Value = Interleaved<T, d, lanes<T> / 2>;
     using Single = Interleaved<T, d, 1>;
     static constexpr Direction direction = d;
@@ -98,7 +98,7 @@ struct InterleavedEnds {
 };
 
 template <class T>
-struct SplitEnds {
+struct SplitPorts {
     using Value = Together<T, lanes<T> / 2>;
     using Single = Together<T, 1>;
     static constexpr Direction direction = Direction::forward;
@@ -160,16 +160,16 @@ template <class T, class Radix, class Output>
 
 /// Transforms of the last stage, from places far apart in the input to neighbouring ones in the workspace: as many at
 /// once as a value has complex numbers.
-template <class Value, class T, class Radix, class Ends>
-inline void begin_transforms(const Radix& radix, const Ends& ends, Index first, const Index* starts, Index stride,
+template <class Value, class T, class Radix, class Ports>
+inline void begin_transforms(const Radix& radix, const Ports& ports, Index first, const Index* starts, Index stride,
                              T* to)
 {
     const auto get = [=](int leg) {
         const Index at = first + leg * stride;
         if constexpr (Value::count == 2)
-            return side_by_side(ends.get(at + starts[0]), ends.get(at + starts[1]));
+            return side_by_side(ports.get(at + starts[0]), ports.get(at + starts[1]));
         else
-            return ends.get(at + starts[0]);
+            return ports.get(at + starts[0]);
     };
     if constexpr (Radix::fixed && Radix::fixed % lanes<T> == 0) {
         Value y[Radix::fixed];
@@ -180,11 +180,11 @@ inline void begin_transforms(const Radix& radix, const Ends& ends, Index first, 
             for (int block = 0; block < Radix::fixed / lanes<T>; ++block) {
                 const int k = block * lanes<T>;
                 const Unit<T> x = gather_unit(y + k, i);
-                Column<Unit<T>>::store(to + 2 * (i * Radix::fixed + k), exchange<Ends::direction>(x));
+                Column<Unit<T>>::store(to + 2 * (i * Radix::fixed + k), exchange<Ports::direction>(x));
             }
     } else {
         radix.template transform<Value>(get, [=](int k, Value y) {
-            y = exchange<Ends::direction>(y);
+            y = exchange<Ports::direction>(y);
             if constexpr (Value::count == 2) {
                 y.store_half(to + 2 * k, 0);
                 y.store_half(to + 2 * (radix.size() + k), 1);
@@ -205,17 +205,17 @@ inline void with_natural_radix(const Stage<T>& stage, Run run)
 ///
 /// Parts that begin at neighbouring places of the input share its cache lines and pages. Long transforms solve these
 /// parts together, step by step, and the outer stages combine them in the end: 3·2^20 doubles take half the time.
-template <class T, class Ends>
+template <class T, class Ports>
 class Transform {
 public:
-    Transform(const Stages<T>& stages, const Ends& ends) : stages(stages), ends(ends) {}
+    Transform(const Stages<T>& stages, const Ports& ports) : stages(stages), ports(ports) {}
 
     void run(T* workspace) const
     {
         parts(stages.outer, 0, workspace);
         for (std::size_t level = stages.outer; level > 0; --level)
             combine_in_place(stages[level], workspace, stages.n / stages[level].length());
-        with_natural_radix(stages[0], [&](auto radix) { combine<T>(radix, stages[0], workspace, ends); });
+        with_natural_radix(stages[0], [&](auto radix) { combine<T>(radix, stages[0], workspace, ports); });
     }
 
 private:
@@ -243,19 +243,19 @@ private:
     void begin(Index first, T* to) const
     {
         const Stage<T>& last = stages.last();
-        with_natural_radix(last, [&](auto radix) { begin_all(radix, ends, first, stages.starts, last.stride, to); });
+        with_natural_radix(last, [&](auto radix) { begin_all(radix, ports, first, stages.starts, last.stride, to); });
     }
 
     template <class Radix>
-    [[gnu::flatten, gnu::noinline]] static void begin_all(const Radix& radix, const Ends& ends, Index first,
+    [[gnu::flatten, gnu::noinline]] static void begin_all(const Radix& radix, const Ports& ports, Index first,
                                                           const Table<Index>& starts, Index stride, T* to)
     {
-        using Value = typename Ends::Value;
+        using Value = typename Ports::Value;
         const Index *start = starts.data(), *end = start + starts.size();
         for (; end - start >= Value::count; start += Value::count, to += 2 * Value::count * radix.size())
-            begin_transforms<Value>(radix, ends, first, start, stride, to);
+            begin_transforms<Value>(radix, ports, first, start, stride, to);
         if constexpr (Value::count > 1)
-            if (start < end) begin_transforms<typename Ends::Single>(radix, ends, first, start, stride, to);
+            if (start < end) begin_transforms<typename Ports::Single>(radix, ports, first, start, stride, to);
     }
 
     static void combine_in_place(const Stage<T>& stage, T* data, Index blocks)
@@ -267,7 +267,7 @@ private:
     }
 
     const Stages<T>& stages;
-    const Ends ends;
+    const Ports ports;
 };
 
 }  // namespace
@@ -278,15 +278,15 @@ void MixedRadix<T>::complex(Direction direction, const T* in, T* out, T* work) c
     if (scrambled) return scrambled_complex(direction, in, out);
     T* const workspace = in == out ? work : out;
     if (direction == Direction::forward)
-        Transform(stages, InterleavedEnds<T, Direction::forward>{in, out}).run(workspace);
+        Transform(stages, InterleavedPorts<T, Direction::forward>{in, out}).run(workspace);
     else
-        Transform(stages, InterleavedEnds<T, Direction::backward>{in, out}).run(workspace);
+        Transform(stages, InterleavedPorts<T, Direction::backward>{in, out}).run(workspace);
 }
 
 template <class T>
 void MixedRadix<T>::split(const T* re, const T* im, T* out_re, T* out_im, T* work) const
 {
-    Transform(stages, SplitEnds<T>{re, im, out_re, out_im}).run(work);
+    Transform(stages, SplitPorts<T>{re, im, out_re, out_im}).run(work);
 }
 
 #define INSTANTIATE(T)                                                       \

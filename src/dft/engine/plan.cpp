@@ -53,10 +53,10 @@ template <class T, class Run>
         run(reinterpret_cast<T*>(nearby));
         return success;
     }
-    void* const work = serv_aligned_malloc32(bytes);
+    void* const work = zyn_serv_zyn_malloc(bytes, 32);
     if (!work) return no_memory;
     run(static_cast<T*>(work));
-    serv_aligned_free32(work);
+    zyn_serv_zyn_free(work);
     return success;
 }
 

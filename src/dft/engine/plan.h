@@ -32,7 +32,8 @@ enum Status : int {
 };
 
 /// What a plan transforms. A scrambled plan may leave the spectrum with the digits of its index reversed, and then
-/// expects it so: faster, and enough for a convolution.
+/// expects it so. It needs hardly any workspace, but takes less time only from a few million values on: 20 ms for
+/// 3·2^20 doubles, 29 in natural order; 37 µs for 10,000, against 28.
 enum class Data { complex, scrambled, split, real };
 
 /// The directions that are scaled: one by 1/n, or both by 1/√n.
@@ -58,7 +59,7 @@ public:
 
     // A plan's memory comes from where that of its tables does.
     static void* operator new(std::size_t) { return TableAllocator<Plan>().allocate(1); }
-    static void operator delete(void* plan) { serv_aligned_free32(plan); }
+    static void operator delete(void* plan) { zyn_serv_zyn_free(plan); }
 
 private:
     Plan(Data data, Index n, ScaleKind scale);

@@ -6,7 +6,7 @@
 #include <new>
 #include <vector>
 
-#include "serv/aligned.h"
+#include "zyn/serv.h"
 
 namespace zyn::dft {
 
@@ -20,11 +20,10 @@ struct TableAllocator {
     }
     T* allocate(std::size_t count)
     {
-        if (void* block = serv_aligned_malloc32(static_cast<std::int64_t>(count * sizeof(T))))
-            return static_cast<T*>(block);
+        if (void* block = zyn_serv_zyn_malloc(count * sizeof(T), 32)) return static_cast<T*>(block);
         throw std::bad_alloc();
     }
-    void deallocate(T* block, std::size_t) { serv_aligned_free32(block); }
+    void deallocate(T* block, std::size_t) { zyn_serv_zyn_free(block); }
     bool operator==(const TableAllocator&) const = default;
 };
 

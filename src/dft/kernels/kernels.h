@@ -1,4 +1,5 @@
-// Kernels of fixed length: straight-line code for short lines, which a commit prefers to a plan.
+// Kernels of fixed length: straight-line code for short lines, which a commit prefers to a plan. The codelets of plans
+// add up in another order, and callers know the last bits of both.
 //
 //     if (const KernelPair kernels = complex_kernels<double>(n)) …   // after the dimension's plan is committed
 //

@@ -1,4 +1,4 @@
-// Complex transforms on one thread: whole batches, planes, and the shares of several threads.
+// Complex transforms: whole batches, planes, and what callers share out among threads of their own.
 #include <cstdlib>
 
 #include "base/export.h"
@@ -104,15 +104,16 @@ int transform_planes(const zyn_dft_record* d, bool in_place, const void* in, voi
 
 template <class T>
 int transform_complex(const zyn_dft_record* d, bool in_place, Direction direction, const void* in, void* out,
-                      Index count, void* work)
+                      Index count, const Team& team)
 {
     if (d->complex_storage == ZYN_DFT_REAL_REAL)
         return transform_split<T>(d, in_place, direction, static_cast<const T* const*>(in), static_cast<T* const*>(out),
-                                  count, work);
-    Passes<T> passes = passes_of<T>(d, in_place, direction, work);
+                                  count, team.work);
+    Passes<T> passes = passes_of<T>(d, in_place, direction, team.work);
     const Axis batch = {count, 2 * d->input_distance, 2 * (in_place ? d->input_distance : d->output_distance)};
     const T* from = static_cast<const T*>(in);
     T* to = static_cast<T*>(out);
+    if (count == 1) return passes.run(team, from, to);
     const int last = passes.rank - 1;
     if (last == 0 || std::abs(batch.out) < std::abs(passes.axes[0].out)) {
         passes.batch = batch;
@@ -125,7 +126,7 @@ int transform_complex(const zyn_dft_record* d, bool in_place, Direction directio
 }
 
 #define INSTANTIATE(T) \
-    template int transform_complex<T>(const zyn_dft_record*, bool, Direction, const void*, void*, Index, void*);
+    template int transform_complex<T>(const zyn_dft_record*, bool, Direction, const void*, void*, Index, const Team&);
 INSTANTIATE(double)
 INSTANTIATE(float)
 

@@ -1,5 +1,6 @@
-// A batch of transforms of any number of dimensions on the calling thread, as a committed descriptor describes them.
-// Data begin at the descriptor's offsets; of split complex data both sides are arrays of two pointers.
+// A batch of transforms of any number of dimensions, as a committed descriptor describes them. Data begin at the
+// descriptor's offsets; of split complex data both sides are arrays of two pointers. Where a team has several threads,
+// they share out each pass over a single transform.
 //
 // Which lines are transformed, pass by pass, and where their results lie. Rows run along dimension 0, columns along
 // dimension 1, and half spectra have n/2 + 1 columns. In place, `out` is `in`.
@@ -20,8 +21,7 @@
 #pragma once
 
 #include "base/scalar.h"
-#include "dft/engine/direction.h"
-#include "zyn/dft.h"
+#include "dft/lines/team.h"
 
 namespace zyn::dft {
 
@@ -43,13 +43,13 @@ bool overlay(const zyn_dft_record* d, Direction direction, const void* in, const
 
 template <class T>
 int transform_complex(const zyn_dft_record* d, bool in_place, Direction direction, const void* in, void* out,
-                      Index count, void* work);
+                      Index count, const Team& team);
 template <class T>
 int transform_real(const zyn_dft_record* d, bool in_place, Direction direction, const void* in, void* out, Index count,
-                   void* work);
+                   const Team& team);
 template <class T>
 int transform_packed(const zyn_dft_record* d, bool in_place, Direction direction, const void* in, void* out,
-                     Index count, void* work);
+                     Index count, const Team& team);
 
 template <class T, Kind kind>
 inline constexpr auto transform = kind == Kind::complex ? transform_complex<T>

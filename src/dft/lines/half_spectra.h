@@ -63,13 +63,13 @@ int transform_ends_back(const zyn_dft_record* d, const HalfSpectra<const T>& fro
 /// Backward along all columns.
 template <class T>
 int transform_columns_back(const zyn_dft_record* d, const HalfSpectra<const T>& from, const HalfSpectra<T>& to,
-                           void* work)
+                           const Team& team)
 {
     const Index length = d->next->length;
-    if (int status = transform_lines(complex_kernel<T>(d->next, Direction::backward, work), from.inner(length),
-                                     to.inner(length), (d->length - 1) / 2))
+    if (int status = transform_lines(team, complex_kernel<T>(d->next, Direction::backward, team.work),
+                                     from.inner(length), to.inner(length), (d->length - 1) / 2))
         return status;
-    return transform_ends_back(d, from, to, work);
+    return transform_ends_back(d, from, to, team.work);
 }
 
 /// Forward along columns 0 and m of packed spectra, in place. There is more than one row.

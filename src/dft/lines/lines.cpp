@@ -63,14 +63,6 @@ private:
     WorkBuffer pooled;
 };
 
-/// The same lines, from line k on.
-template <class T>
-Lines<T> from_line(Lines<T> lines, Index k)
-{
-    lines.first = lines.line(k);
-    return lines;
-}
-
 template <class T>
 int walk(const LineKernel& kernel, Lines<const T> from, Lines<T> to, const Axis* axes, int count)
 {
@@ -83,8 +75,7 @@ int walk(const LineKernel& kernel, Lines<const T> from, Lines<T> to, const Axis*
     from.spacing = last.in;
     to.spacing = last.out;
     int status = 0;
-    for (Index i = 0; i < last.length && !status; ++i)
-        status = walk(kernel, from_line(from, i), from_line(to, i), axes, count - 1);
+    for (Index i = 0; i < last.length && !status; ++i) status = walk(kernel, from.tail(i), to.tail(i), axes, count - 1);
     return status;
 }
 
@@ -138,13 +129,12 @@ int transform_lines(const LineKernel& kernel, const Lines<const T>& from, const 
     const Index ahead = Index(address / sizeof(T)) % cache_line / to.parts();
     for (Index k = 0, lines; k < count; k += lines) {
         lines = std::min(together - (k + ahead) % together, count - k);
-        if (load)
-            copy_lines(from_line(from, k), {slots, from.elements, from.parts(), from.parts() - 1, spacing}, lines);
+        if (load) copy_lines(from.tail(k), {slots, from.elements, from.parts(), from.parts() - 1, spacing}, lines);
         for (Index j = 0; j < lines; ++j) {
             T* slot = slots + j * spacing;
             if (int status = kernel(load ? slot : from.line(k + j), store ? slot : to.line(k + j))) return status;
         }
-        if (store) copy_lines<T>({slots, to.elements, to.parts(), to.parts() - 1, spacing}, from_line(to, k), lines);
+        if (store) copy_lines<T>({slots, to.elements, to.parts(), to.parts() - 1, spacing}, to.tail(k), lines);
     }
     return 0;
 }

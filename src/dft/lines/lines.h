@@ -5,7 +5,7 @@
 // stand in different rows are all the same to it.
 #pragma once
 
-#include "dft/lines/fields.h"
+#include "dft/lines/team.h"
 
 namespace zyn::dft {
 
@@ -43,6 +43,8 @@ struct Lines {
     Index numbers() const { return elements * parts(); }
     bool contiguous() const { return imaginary == parts() - 1 && (step == parts() || elements == 1); }
     T* line(Index k) const { return first + k * spacing; }
+    /// All but the first k.
+    Lines tail(Index k) const { return {line(k), elements, step, imaginary, spacing}; }
 };
 
 template <class T>
@@ -60,12 +62,22 @@ void copy_lines(const Lines<const T>& from, const Lines<T>& to, Index count);
 template <class T>
 int transform_lines(const LineKernel& kernel, const Lines<const T>& from, const Lines<T>& to, Index count);
 
+/// The same by all threads of a team.
+template <class T>
+int transform_lines(const Team& team, const LineKernel& kernel, const Lines<const T>& from, const Lines<T>& to,
+                    Index count)
+{
+    return team.share_out(count, [&](Index first, Index some, void* work) {
+        return transform_lines<T>({kernel.run, kernel.dimension, work}, from.tail(first), to.tail(first), some);
+    });
+}
+
 /// A dimension along which lines repeat: its length, and its steps in both arrays.
 struct Axis {
     Index length, in, out;
 };
 
-/// The same for the lines at every index along up to eight axes.
+/// Transforms the lines at every index along up to eight axes.
 template <class T>
 int transform_lines(const LineKernel& kernel, const Lines<const T>& from, const Lines<T>& to, const Axis* axes,
                     int count);

@@ -23,35 +23,36 @@ int transform_row(const zyn_dft_record* d, bool in_place, Direction direction, c
 
 /// Forward along the columns, in place.
 template <class T>
-int transform_columns(const zyn_dft_record* d, const HalfSpectra<T>& data, void* work)
+int transform_columns(const zyn_dft_record* d, const HalfSpectra<T>& data, const Team& team)
 {
     const Lines<T> inner = data.inner(d->next->length);
     if (inner.elements == 1) return 0;
-    if (int status = transform_ends(d, data, work)) return status;
-    return transform_lines(complex_kernel<T>(d->next, Direction::forward, work), as_input(inner), inner,
+    if (int status = transform_ends(d, data, team.work)) return status;
+    return transform_lines(team, complex_kernel<T>(d->next, Direction::forward, team.work), as_input(inner), inner,
                            (d->length - 1) / 2);
 }
 
 template <class T>
 int transform_plane(Direction direction, const void* from, void* to, Index in_stride0, Index in_stride1,
-                    Index out_stride0, Index out_stride1, const zyn_dft_record* d, void* work)
+                    Index out_stride0, Index out_stride1, const zyn_dft_record* d, const Team& team)
 {
     const T* in = static_cast<const T*>(from);
     T* out = static_cast<T*>(to);
     const Index n = d->length, rows = d->next->length;
-    const LineKernel kernel = real_kernel<T>(d, direction, work);
+    const LineKernel kernel = real_kernel<T>(d, direction, team.work);
     const PackedOrder stored = stored_order(d);
     if (direction == Direction::forward) {
-        if (int status = transform_lines<T>(kernel, {in, n, in_stride0, 0, in_stride1},
+        if (int status = transform_lines<T>(team, kernel, {in, n, in_stride0, 0, in_stride1},
                                             {out, packed_size(stored, n), out_stride0, 0, out_stride1}, rows))
             return status;
-        return transform_columns(d, packed_spectra(out, stored, n, out_stride0, out_stride1), work);
+        return transform_columns(d, packed_spectra(out, stored, n, out_stride0, out_stride1), team);
     }
     const PackedOrder order = read_order(d);
     const HalfSpectra<T> middle = packed_spectra(out, order, n, out_stride0, out_stride1);
-    if (int status = transform_columns_back(d, packed_spectra(in, stored, n, in_stride0, in_stride1), middle, work))
+    if (int status = transform_columns_back(d, packed_spectra(in, stored, n, in_stride0, in_stride1), middle, team))
         return status;
-    return transform_lines(kernel, as_input(middle.rows(packed_size(order, n))), middle.rows(result_size(d)), rows);
+    return transform_lines(team, kernel, as_input(middle.rows(packed_size(order, n))), middle.rows(result_size(d)),
+                           rows);
 }
 
 /// Forward along some rows of a plane, in place.
@@ -79,10 +80,10 @@ int transform_inner(zyn_dft_kernel* kernel, const zyn_dft_record* column, const 
 
 template <class T>
 int transform_packed(const zyn_dft_record* d, bool in_place, Direction direction, const void* in, void* out,
-                     Index count, void* work)
+                     Index count, const Team& team)
 {
     if (count < 1) return 0;
-    if (d->rank == 1) return transform_row<T>(d, in_place, direction, in, out, count, work);
+    if (d->rank == 1) return transform_row<T>(d, in_place, direction, in, out, count, team.work);
     if (d->rank > 2) return ZYN_DFT_UNIMPLEMENTED;
     const zyn_dft_record* next = d->next;
     int status = 0;
@@ -90,12 +91,12 @@ int transform_packed(const zyn_dft_record* d, bool in_place, Direction direction
         status = transform_plane<T>(direction, static_cast<const T*>(in) + t * d->input_distance,
                                     static_cast<T*>(out) + t * (in_place ? d->input_distance : d->output_distance),
                                     d->input_stride, next->input_stride, in_place ? d->input_stride : d->output_stride,
-                                    in_place ? next->input_stride : next->output_stride, d, work);
+                                    in_place ? next->input_stride : next->output_stride, d, team);
     return status;
 }
 
 #define INSTANTIATE(T) \
-    template int transform_packed<T>(const zyn_dft_record*, bool, Direction, const void*, void*, Index, void*);
+    template int transform_packed<T>(const zyn_dft_record*, bool, Direction, const void*, void*, Index, const Team&);
 INSTANTIATE(double)
 INSTANTIATE(float)
 
@@ -109,7 +110,7 @@ using namespace zyn::dft;
     ZYN_EXPORT int32_t zyn_dft_x##dz##dft2d ZYN_DFT_REAL_PASS_ARGUMENTS                                                \
     {                                                                                                                  \
         return transform_plane<T>(Direction::direction, in, out, *in_stride0, *in_stride1, *out_stride0, *out_stride1, \
-                                  descriptor, work);                                                                   \
+                                  descriptor, {work});                                                                 \
     }                                                                                                                  \
     ZYN_EXPORT void zyn_dft_##dz##2_r_dft ZYN_DFT_LINES_ARGUMENTS                                                      \
     {                                                                                                                  \

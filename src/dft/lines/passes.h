@@ -22,6 +22,32 @@ struct Passes {
         axes[rank++] = axis;
     }
 
+    /// One transform. Several threads do everything but the last dimension at some indices of that one, then the last
+    /// dimension at some indices of the one before.
+    int run(const Team& team, const T* in, T* out) const
+    {
+        const int last = rank - 1;
+        if (last == 0 || !team.several) return run(last, last, in, out);
+        const Axis &outer = axes[last], &inner = axes[last - 1];
+        const int status = team.share_out(outer.length, [&](Index first, Index count, void* work) {
+            return part(last, count, work).run(last, last - 1, in + first * outer.in, out + first * outer.out);
+        });
+        if (status) return status;
+        return team.share_out(inner.length, [&](Index first, Index count, void* work) {
+            T* const lines = out + first * inner.out;
+            return part(last - 1, count, work).along(last, last, lines, lines);
+        });
+    }
+
+    /// What one thread does: `count` indices of a dimension.
+    Passes part(int k, Index count, void* work) const
+    {
+        Passes some = *this;
+        some.axes[k].length = count;
+        for (LineKernel& kernel : some.kernels) kernel.work = work;
+        return some;
+    }
+
     /// Everything along dimensions 0 to `last`, at every index of dimensions 0 to `top`.
     int run(int top, int last, const T* in, T* out) const
     {

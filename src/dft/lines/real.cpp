@@ -59,22 +59,21 @@ Passes<T> forward_passes(const zyn_dft_record* d, const Array<const T>& in, cons
 }
 
 template <class T>
-int forward(const zyn_dft_record* d, const Array<const T>& in, const Array<T>& out, void* work)
+int forward(const zyn_dft_record* d, const Array<const T>& in, const Array<T>& out, const Team& team)
 {
-    const int last = static_cast<int>(d->rank) - 1;
-    return forward_passes(d, in, out, work).run(last, last, in.first, out.first);
+    return forward_passes(d, in, out, team.work).run(team, in.first, out.first);
 }
 
 /// Backward along dimensions 1 and 0 of one plane: the columns into `rows`, and these into `out`.
 template <class T>
 int backward_plane(const zyn_dft_record* d, const Array<const T>& in, const HalfSpectra<T>& rows, const Array<T>& out,
-                   void* work)
+                   const Team& team)
 {
     const Index n = d->length;
     if (int status =
-            transform_columns_back(d, complex_spectra(in.first, n, in.step[0] / 2, in.step[1] / 2), rows, work))
+            transform_columns_back(d, complex_spectra(in.first, n, in.step[0] / 2, in.step[1] / 2), rows, team))
         return status;
-    return transform_lines(real_kernel<T>(d, Direction::backward, work),
+    return transform_lines(team, real_kernel<T>(d, Direction::backward, team.work),
                            as_input(rows.rows(packed_size(read_order(d), n))),
                            {out.first, n, out.step[0], 0, out.step[1]}, d->next->length);
 }
@@ -90,14 +89,12 @@ HalfSpectra<T> rows_for(const zyn_dft_record* d, const Array<T>& spectrum, const
 
 /// Backward along dimensions 1 and 0 at `count` indices of dimension 2.
 template <class T>
-int backward_planes(const zyn_dft_record* d, const Array<const T>& in, const Array<T>& spectrum, const Array<T>& out,
-                    Index count, void* work)
+int backward_planes(const zyn_dft_record* d, const Array<T>& spectrum, const Array<T>& out, Index count, void* work)
 {
     int status = 0;
     for (Index i = 0; i < count && !status; ++i) {
-        const Array<T> plane = out.at(i * out.step[2]);
-        status = backward_plane(d, in.at(i * in.step[2]), rows_for(d, spectrum.at(i * spectrum.step[2]), plane), plane,
-                                work);
+        const Array<T> from = spectrum.at(i * spectrum.step[2]), to = out.at(i * out.step[2]);
+        status = backward_plane<T>(d, from, rows_for(d, from, to), to, {work});
     }
     return status;
 }
@@ -117,15 +114,18 @@ int backward_depth(const zyn_dft_record* d, const LineKernel& kernel, const Arra
 /// rows.
 template <class T>
 int backward(const zyn_dft_record* d, const Array<const T>& in, const Array<T>& spectrum, const Array<T>& out,
-             void* work)
+             const Team& team)
 {
-    const Shape shape(d);
-    if (d->rank < 3) return backward_planes(d, in, spectrum, out, 1, work);
+    if (d->rank < 3) return backward_plane(d, in, rows_for(d, spectrum, out), out, team);
     const zyn_dft_record* depth = d->next->next;
-    if (int status =
-            backward_depth(d, complex_kernel<T>(depth, Direction::backward, work), in, spectrum, shape.length[1]))
-        return status;
-    return backward_planes<T>(d, spectrum, spectrum, out, shape.length[2], work);
+    const int status = team.share_out(d->next->length, [&](Index first, Index count, void* work) {
+        return backward_depth(d, complex_kernel<T>(depth, Direction::backward, work), in.at(first * in.step[1]),
+                              spectrum.at(first * spectrum.step[1]), count);
+    });
+    if (status) return status;
+    return team.share_out(depth->length, [&](Index first, Index count, void* work) {
+        return backward_planes(d, spectrum.at(first * spectrum.step[2]), out.at(first * out.step[2]), count, work);
+    });
 }
 
 /// A batch's two sides. Distances count real numbers.
@@ -205,8 +205,8 @@ int transform_buffered(const Batch<T>& batch, void* work)
         Batch<T> one = batch.only(t);
         one.out = place(t, !batch.forward);
         const int status = d->rank == 1    ? transform_row(one, 1, work)
-                           : batch.forward ? forward(d, one.in, one.out, work)
-                                           : backward(d, one.in, place(t, false), one.out, work);
+                           : batch.forward ? forward(d, one.in, one.out, {work})
+                                           : backward(d, one.in, place(t, false), one.out, {work});
         if (status) return status;
     }
     const Index elements = batch.forward ? shape.half : shape.n;
@@ -229,10 +229,10 @@ int backward_pass(const void* in, void* out, Index in_stride0, Index in_stride1,
     const Array<T> to = {static_cast<T*>(out), {out_stride0, out_stride1, 0}};
     const bool overlays = in == out && in_stride0 == 1 && out_stride0 == 1 && out_stride1 == 2 * in_stride1;
     if (read_order(d) != PackedOrder::ccs || overlays)
-        return backward_plane(d, from, rows_for(d, {to.first, {2, out_stride1, 0}}, to), to, work);
+        return backward_plane(d, from, rows_for(d, {to.first, {2, out_stride1, 0}}, to), to, {work});
     const WorkBuffer buffer(2 * shape.half * shape.length[1] * sizeof(T), 256);
     if (!buffer) return ZYN_DFT_NO_MEMORY;
-    return backward_plane(d, from, rows_for(d, shape.compact(static_cast<T*>(buffer.get()), false), to), to, work);
+    return backward_plane(d, from, rows_for(d, shape.compact(static_cast<T*>(buffer.get()), false), to), to, {work});
 }
 
 /// Where three-dimensional backward transforms keep the spectrum after dimension 2: in the array itself where both
@@ -269,12 +269,12 @@ bool overlay(const zyn_dft_record* d, Direction direction, const void* in, const
 
 template <class T>
 int transform_real(const zyn_dft_record* d, bool in_place, Direction direction, const void* in, void* out, Index count,
-                   void* work)
+                   const Team& team)
 {
     if (count < 1) return 0;
     const Batch<T> batch(d, direction, in, out, count);
-    if (in_place && !overlay(d, direction, in, out, count)) return transform_buffered(batch, work);
-    if (d->rank == 1) return transform_row(batch, count, work);
+    if (in_place && !overlay(d, direction, in, out, count)) return transform_buffered(batch, team.work);
+    if (d->rank == 1) return transform_row(batch, count, team.work);
 
     const Shape shape(d);
     const bool deep = !batch.forward && d->rank == 3 && !in_place;
@@ -285,13 +285,13 @@ int transform_real(const zyn_dft_record* d, bool in_place, Direction direction, 
         const Batch<T> one = batch.only(t);
         const Array<T> spectrum = deep ? shape.compact(static_cast<T*>(middle.get()), false)
                                        : Array<T>{one.out.first, {one.in.step[0], one.in.step[1], one.in.step[2]}};
-        status = batch.forward ? forward(d, one.in, one.out, work) : backward(d, one.in, spectrum, one.out, work);
+        status = batch.forward ? forward(d, one.in, one.out, team) : backward(d, one.in, spectrum, one.out, team);
     }
     return status;
 }
 
 #define INSTANTIATE(T) \
-    template int transform_real<T>(const zyn_dft_record*, bool, Direction, const void*, void*, Index, void*);
+    template int transform_real<T>(const zyn_dft_record*, bool, Direction, const void*, void*, Index, const Team&);
 INSTANTIATE(double)
 INSTANTIATE(float)
 
@@ -352,7 +352,7 @@ using namespace zyn::dft;
     {                                                                                                                  \
         const Batch<T> batch(descriptor, Direction::backward, nullptr, out, 1);                                        \
         const Array<T> spectrum = middle_of<T>(descriptor, middle);                                                    \
-        return backward_planes<T>(descriptor, spectrum, spectrum, batch.out, *count, work);                            \
+        return backward_planes(descriptor, spectrum, batch.out, *count, work);                                         \
     }
 DEFINE(d, z, double)
 DEFINE(s, c, float)

@@ -10,8 +10,8 @@
 #include "support/guarded.h"
 
 using namespace reference;
-using zyn::dft::Descriptor;
 using testing_support::Guarded;
+using zyn::dft::Descriptor;
 
 namespace {
 
