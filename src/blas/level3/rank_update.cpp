@@ -8,6 +8,7 @@
 
 #include "base/export.h"
 #include "base/option.h"
+#include "blas/level3/square.h"
 #include "blas/level3/systems.h"
 #include "blas/multiply/multiply.h"
 #include "blas/scale.h"
@@ -84,7 +85,8 @@ struct Update {
 };
 
 /// At least a triangle of X X' with complete products in rising order, size x size.
-void multiply_in_order(bool upper, bool plain, Index size, Index depth, Operand<zyn_z> a, zyn_z* square)
+[[gnu::noinline]] void multiply_in_order(bool upper, bool plain, Index size, Index depth, Operand<zyn_z> a,
+                                         zyn_z* square)
 {
     using Rows = Unknown<zyn_z, 8>;
     const Index row = plain ? 1 : a.ld, step = plain ? a.ld : 1;
@@ -117,15 +119,16 @@ void update(const Update<T, hermitian>& u, typename Update<T, hermitian>::Scalar
 
     constexpr bool is_c = std::is_same_v<T, zyn_c>, is_z = std::is_same_v<T, zyn_z>, by_depth = hermitian && is_z;
     constexpr Index widest = by_depth ? 32 : 128, transposed_widest = is_z ? 32 : is_c && !hermitian ? 128 : 64;
-    const Index width = u.plain ? widest : transposed_widest;
     T factor;
     if constexpr (hermitian)
         factor = number<T>(alpha);
     else
         factor = alpha;
-    T square[widest * widest];
-    for (Index j = 0; j < u.n; j += width) {
-        const Index size = std::min(width, u.n - j);
+    Square<T> place(u.plain ? widest : transposed_widest, u.n);
+    T* const square = place.at;
+    const Index ld = place.ld;
+    for (Index j = 0; j < u.n; j += place.order) {
+        const Index size = std::min(place.order, u.n - j);
         if constexpr (by_depth) {
             // Sums over 32 steps in depth, each of which alpha multiplies on its own.
             for (Index p = 0; p < u.k; p += widest) {
@@ -136,10 +139,11 @@ void update(const Update<T, hermitian>& u, typename Update<T, hermitian>::Scalar
         } else {
             // A symmetric C takes the square's lower triangle also for its own upper one: other roundings.
             const bool lower = !hermitian || !u.upper, crosswise = lower && u.upper;
-            u.multiply_triangle(lower, j, size, factor, a, square, widest);
-            u.for_square(j, size, [&](Index i, Index l, T& x) {
-                x += crosswise ? square[l + i * widest] : square[i + l * widest];
-            });
+            u.multiply_triangle(lower, j, size, factor, a, square, ld);
+            if (crosswise)
+                u.for_square(j, size, [&](Index i, Index l, T& x) { x += square[l + i * ld]; });
+            else
+                u.for_square(j, size, [&](Index i, Index l, T& x) { x += square[i + l * ld]; });
         }
         u.multiply_beside(j, size, factor, a, a);
     }
@@ -154,13 +158,14 @@ void update_with_two(const Update<T, hermitian>& u, T alpha, Operand<T> a, Opera
     u.scale_triangle(beta);
     if (nothing) return;
 
-    constexpr Index width = std::is_same_v<T, zyn_z> ? 64 : 128;
-    T square[width * width];
-    for (Index j = 0; j < u.n; j += width) {
-        const Index size = std::min(width, u.n - j);
-        u.multiply(size, size, alpha, a, j, b, j, T{}, square, width);
+    Square<T> place(std::is_same_v<T, zyn_z> ? 64 : 128, u.n);
+    T* const square = place.at;
+    const Index ld = place.ld;
+    for (Index j = 0; j < u.n; j += place.order) {
+        const Index size = std::min(place.order, u.n - j);
+        u.multiply(size, size, alpha, a, j, b, j, T{}, square, ld);
         u.for_square(j, size, [&](Index i, Index l, T& x) {
-            x = (x + square[i + l * width]) + conj_if<hermitian>(square[l + i * width]);
+            x = (x + square[i + l * ld]) + conj_if<hermitian>(square[l + i * ld]);
         });
         u.multiply_beside(j, size, alpha, a, b);
         u.multiply_beside(j, size, conj_if<hermitian>(alpha), b, a);

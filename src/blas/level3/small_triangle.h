@@ -2,9 +2,11 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 
 #include "blas/level3/blocks.h"
 #include "blas/level3/systems.h"
+#include "serv/work_buffer.h"
 
 namespace zyn {
 
@@ -15,25 +17,38 @@ inline constexpr Index largest_triangle = Complex<T> ? 64 : 128;
 /// same place in the cache.
 template <class T>
 class Factors {
-    static constexpr Index ld = largest_triangle<T> + 16 / sizeof(T);
-    T copy[largest_triangle<T> * ld];
+    static constexpr Index little = 64, gap = 16 / sizeof(T);
+    T aside[little * (little + gap)];
+    std::optional<WorkBuffer> buffer;
+    const T* factors = aside;
 
 public:
     Index row_step, step;  // from one unknown, or one term, to the next
 
-    /// change(x) is the copy of x.
+    /// change(x) is the copy of x. Only multiplications from the left leave triangles of more than 64 real rows, and
+    /// nothing changes there: without memory for a copy they are read where they lie.
     template <class Change>
     Factors(const TriangularTask<T>& task, Change change)
     {
+        const Index order = task.order();
+        T* copy = aside;
+        Index ld = little + gap;
+        if (order > little) {
+            ld = largest_triangle<T> + gap;
+            buffer.emplace(order * ld * sizeof(T));
+            copy = static_cast<T*>(buffer->get());
+            if (!copy) ld = task.lda;
+            factors = copy ? copy : task.a;
+        }
         const bool as_stored = task.left == (task.op == 'N');
         row_step = as_stored ? 1 : ld;
         step = as_stored ? ld : 1;
-        for (Index j = 0, order = task.order(); j < order; ++j) {
+        for (Index j = 0; j < order && copy; ++j) {
             const Index first = task.stored_upper ? 0 : j + 1, last = task.stored_upper ? j : order;
             std::transform(task.a + first + j * task.lda, task.a + last + j * task.lda, copy + first + j * ld, change);
         }
     }
-    const T* at(Index i, Index k) const { return copy + i * row_step + k * step; }
+    const T* at(Index i, Index k) const { return factors + i * row_step + k * step; }
 };
 
 /// work(x, b) for systems first, first + step, ..., some at a time: x holds their unknowns, b is where the first of

@@ -6,9 +6,9 @@
 
 #include "base/export.h"
 #include "base/option.h"
+#include "blas/level3/square.h"
 #include "blas/multiply/multiply.h"
 #include "blas/scale.h"
-#include "serv/work_buffer.h"
 #include "zyn/blas_level3.h"
 
 namespace zyn {
@@ -99,9 +99,6 @@ bool scale_and_go_on(const SymmetricProduct<T>& p, T beta)
     return !(p.alpha == T());
 }
 
-/// Columns of a square that lay 2^n bytes apart would drive one another out of the cache: this much lies between them.
-constexpr Index gap = 8;
-
 /// The order of the squares is part of the order of sums.
 template <class T>
 Index square_order(bool left)
@@ -116,21 +113,15 @@ void multiply_symmetric(const SymmetricProduct<T>& all, T beta)
 {
     if (!scale_and_go_on(all, beta)) return;
 
-    const Index most = square_order<T>(all.left), order = std::min(most, all.order());
-    constexpr Index little = 32;
-    T aside[little * (little + gap)];
-    const WorkBuffer buffer(order > little ? order * (most + gap) * sizeof(T) : 0, 64);
-    T* const square = buffer ? static_cast<T*>(buffer.get()) : aside;
-    const Index ld = (buffer ? most : little) + gap;
-
+    Square<T> square(square_order<T>(all.left), all.order());
     const Index width = std::is_same_v<T, double> && all.left && all.upper ? 1000 : 5000;
     all.in_panels(width, [&](const SymmetricProduct<T>& p) {
-        p.for_blocks(buffer ? order : little, [&](Range block) {
+        p.for_blocks(square.order, [&](Range block) {
             const Range before{0, block.first}, after{block.first + block.count, p.order() - block.first - block.count};
             const auto add = [&](Range rest) { p.left ? p.add(rest, block) : p.add(block, rest); };
             add(before);
-            p.complete(block, square, ld, [&](T x) { return p.alpha * x; });
-            p.add(block, block, number<T>(1), 'N', square, ld);
+            p.complete(block, square.at, square.ld, [&](T x) { return p.alpha * x; });
+            p.add(block, block, number<T>(1), 'N', square.at, square.ld);
             add(after);
         });
     });
@@ -141,12 +132,11 @@ template <class T>
 void multiply_hermitian(const SymmetricProduct<T>& p, T beta)
 {
     if (!scale_and_go_on(p, beta)) return;
-    constexpr Index order = 128, ld = order + gap;
-    T square[order * ld];
-    p.for_blocks(order, [&](Range block) {
+    Square<T> square(128, p.order());
+    p.for_blocks(square.order, [&](Range block) {
         const Range before{0, block.first};
-        p.complete(block, square, ld, [](T x) { return x; });
-        p.add(block, block, p.alpha, 'N', square, ld);
+        p.complete(block, square.at, square.ld, [](T x) { return x; });
+        p.add(block, block, p.alpha, 'N', square.at, square.ld);
         p.upper ? p.add(before, block) : p.add(block, before);
         p.upper ? p.add(block, before) : p.add(before, block);
     });

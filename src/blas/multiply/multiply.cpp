@@ -58,12 +58,25 @@ void with_letter(char op, Use use)
     use.template operator()<'T'>();
 }
 
-/// `packed` holds row_block rows of A.
+/// Not inline: thin products take as much of the stack again.
 template <class T>
-inline void multiply_blocks(char opa, char opb, Index m, Index n, Index k, T alpha, const T* a, Index lda, const T* b,
-                            Index ldb, T beta, T* c, Index ldc, Real<T>* packed, Index row_block)
+[[gnu::noinline]] void multiply_blocks(char opa, char opb, Index m, Index n, Index k, T alpha, const T* a, Index lda,
+                                       const T* b, Index ldb, T beta, T* c, Index ldc)
 {
-    constexpr Index longest = longest_block<T>;
+    // A small packed A lies on the stack. A larger one takes a quarter of the second cache: with half as much, products
+    // of 1000 rows take 1 % longer. Without a buffer the place on the stack serves for smaller blocks.
+    constexpr Index longest = longest_block<T>, few = (36 << 10) / sizeof(T), many = (256 << 10) / sizeof(T),
+                    height = tile_rows<T>;
+    alignas(16) T on_stack[few];
+    auto* packed = reinterpret_cast<Real<T>*>(on_stack);
+    Index row_block = (m + height - 1) / height * height;
+    std::optional<WorkBuffer> buffer;
+    if (const Index steps = std::min(k, longest); row_block * steps > few) {
+        buffer.emplace(many * sizeof(T));
+        if (*buffer) packed = static_cast<Real<T>*>(buffer->get());
+        row_block = std::min(row_block, (*buffer ? many : few) / steps / height * height);
+    }
+
     constexpr bool can_be_in_place = sizeof(Real<T>) == 8;
     const bool in_place = can_be_in_place && opb == 'N';
     double panel[tile_columns * longest * Parts<T>::count];
@@ -118,21 +131,7 @@ void multiply(char transa, char transb, Index m, Index n, Index k, T alpha, cons
     }
     if (m < least_rows<T> || n < least<T> || k < least<T>)
         return multiply_thin(opa, opb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);
-
-    // A small packed A lies on the stack. A larger one takes a quarter of the second cache: with half as much, products
-    // of 1000 rows take 1 % longer. Without a buffer the place on the stack serves for smaller blocks.
-    constexpr Index few = (36 << 10) / sizeof(T), many = (256 << 10) / sizeof(T), height = tile_rows<T>;
-    alignas(16) T on_stack[few];
-    void* packed = on_stack;
-    const Index depth = std::min(k, longest_block<T>);
-    Index row_block = (m + height - 1) / height * height;
-    std::optional<WorkBuffer> buffer;
-    if (row_block * depth > few) {
-        buffer.emplace(many * sizeof(T));
-        if (*buffer) packed = buffer->get();
-        row_block = std::min(row_block, (*buffer ? many : few) / depth / height * height);
-    }
-    multiply_blocks(opa, opb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc, static_cast<Real<T>*>(packed), row_block);
+    multiply_blocks(opa, opb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);
 }
 
 template void multiply(char, char, Index, Index, Index, float, const float*, Index, const float*, Index, float, float*,

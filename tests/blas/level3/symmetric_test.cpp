@@ -136,6 +136,8 @@ TYPED_TEST(Symmetric, UpdatesOneTriangle)
             check(uplo, trans, 3, 70, two, two);
             check(uplo, trans, 5, 0, two, two);
             check(uplo, trans, 5, 3, Scalar(), two);
+            const testing_support::WithoutMemory refused;
+            check(uplo, trans, 70, 9, two, one);
         }
 }
 

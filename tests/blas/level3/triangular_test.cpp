@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "blas/level3/matrix.h"
+#include "support/without_memory.h"
 #include "zyn/blas_level3.h"
 
 namespace zyn {
@@ -77,6 +78,23 @@ TYPED_TEST(Triangular, EveryOptionFollowsTheFormula)
             expect_equal(b, old);
             if (testing::Test::HasFatalFailure()) return;
         }
+}
+
+/// Copies of larger triangles take a work buffer.
+TYPED_TEST(Triangular, MultipliesAlikeWithoutMemory)
+{
+    using T = TypeParam;
+    const Index order = 100, systems = 7;
+    const T one = number<T>(1);
+    const auto fraction = [](Index i, Index j) { return number<T>(1.0 / (1 + i + 2 * j), 0.1); };
+    for (const char* uplo : {"U", "L"}) {
+        auto a = triangle<T>(order, *uplo, 'N', fraction);
+        Matrix<T> with(order, systems, fraction), without(order, systems, fraction);
+        multiply(T())("L", uplo, "N", "N", &order, &systems, &one, a, &a.ld, with, &with.ld);
+        const testing_support::WithoutMemory refused;
+        multiply(T())("L", uplo, "N", "N", &order, &systems, &one, a, &a.ld, without, &without.ld);
+        expect_equal(without, [&](Index i, Index j) { return with(i, j); });
+    }
 }
 
 TYPED_TEST(Triangular, ZeroClearsAndNothingIsNothing)
