@@ -23,20 +23,28 @@ struct Passes {
     }
 
     /// One transform. Several threads do everything but the last dimension at some indices of that one, then the last
-    /// dimension at some indices of the one before.
+    /// dimension at some indices of the one before. A length of 1 leaves nothing to share out, and doesn't count.
     int run(const Team& team, const T* in, T* out) const
     {
-        const int last = rank - 1;
+        const int last = longer_than_1(rank - 1);
         if (last == 0 || !team.several) return run(last, last, in, out);
-        const Axis &outer = axes[last], &inner = axes[last - 1];
+        const int before = longer_than_1(last - 1);
+        const Axis &outer = axes[last], &inner = axes[before];
         const int status = team.share_out(outer.length, [&](Index first, Index count, void* work) {
             return part(last, count, work).run(last, last - 1, in + first * outer.in, out + first * outer.out);
         });
         if (status) return status;
         return team.share_out(inner.length, [&](Index first, Index count, void* work) {
             T* const lines = out + first * inner.out;
-            return part(last - 1, count, work).along(last, last, lines, lines);
+            return part(before, count, work).along(last, last, lines, lines);
         });
+    }
+
+    /// The first such dimension from k downwards, or dimension 0.
+    int longer_than_1(int k) const
+    {
+        while (k > 0 && axes[k].length == 1) --k;
+        return k;
     }
 
     /// What one thread does: `count` indices of a dimension.

@@ -26,7 +26,7 @@ struct Shape {
 
     explicit Shape(const zyn_dft_record* d) : n(d->length), half(n / 2 + 1)
     {
-        for (int k = 0; d && k < 3; ++k, d = d->next) length[k] = k ? d->length : half;
+        for (int k = 0; d; ++k, d = d->next) length[k] = k ? d->length : half;
     }
     /// Without gaps; real rows have room for their half spectrum.
     template <class T>
@@ -116,7 +116,7 @@ template <class T>
 int backward(const zyn_dft_record* d, const Array<const T>& in, const Array<T>& spectrum, const Array<T>& out,
              const Team& team)
 {
-    if (d->rank < 3) return backward_plane(d, in, rows_for(d, spectrum, out), out, team);
+    if (Shape(d).length[2] == 1) return backward_plane(d, in, rows_for(d, spectrum, out), out, team);
     const zyn_dft_record* depth = d->next->next;
     const int status = team.share_out(d->next->length, [&](Index first, Index count, void* work) {
         return backward_depth(d, complex_kernel<T>(depth, Direction::backward, work), in.at(first * in.step[1]),
@@ -172,7 +172,7 @@ struct Batch {
 
 /// One dimension: all transforms of a batch are lines.
 template <class T>
-int transform_row(const Batch<T>& batch, Index count, void* work)
+int transform_row(const Batch<T>& batch, void* work)
 {
     const Shape shape(batch.d);
     const bool forward = batch.forward;
@@ -180,7 +180,7 @@ int transform_row(const Batch<T>& batch, Index count, void* work)
     return transform_lines<T>(
         real_kernel<T>(batch.d, forward ? Direction::forward : Direction::backward, work),
         {batch.in.first, forward ? row : spectrum, batch.in.step[0], !forward, batch.in_distance},
-        {batch.out.first, forward ? spectrum : row, batch.out.step[0], forward, batch.out_distance}, count);
+        {batch.out.first, forward ? spectrum : row, batch.out.step[0], forward, batch.out_distance}, batch.count);
 }
 
 /// In place where results would lie on data yet to be read: transforms into a buffer, then copies. One at a time where
@@ -204,7 +204,7 @@ int transform_buffered(const Batch<T>& batch, void* work)
     for (Index t = 0; t < count; ++t) {
         Batch<T> one = batch.only(t);
         one.out = place(t, !batch.forward);
-        const int status = d->rank == 1    ? transform_row(one, 1, work)
+        const int status = d->rank == 1    ? transform_row(one, work)
                            : batch.forward ? forward(d, one.in, one.out, {work})
                                            : backward(d, one.in, place(t, false), one.out, {work});
         if (status) return status;
@@ -274,10 +274,10 @@ int transform_real(const zyn_dft_record* d, bool in_place, Direction direction, 
     if (count < 1) return 0;
     const Batch<T> batch(d, direction, in, out, count);
     if (in_place && !overlay(d, direction, in, out, count)) return transform_buffered(batch, team.work);
-    if (d->rank == 1) return transform_row(batch, count, team.work);
+    if (d->rank == 1) return transform_row(batch, team.work);
 
     const Shape shape(d);
-    const bool deep = !batch.forward && d->rank == 3 && !in_place;
+    const bool deep = !batch.forward && shape.length[2] > 1 && !in_place;
     const WorkBuffer middle(deep ? shape.size() * sizeof(T) : 0, 256);
     if (deep && !middle) return ZYN_DFT_NO_MEMORY;
     int status = 0;
