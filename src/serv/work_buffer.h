@@ -1,4 +1,5 @@
-// A pooled work buffer that goes back on every path. It may be null: no memory is no error, callers take a slower way.
+// A pooled work buffer that goes back on every path. It may be null: no memory is no error, callers take a slower way. It
+// is null for 0 bytes, so that callers may ask for what they don't need.
 #pragma once
 
 #include <cstdint>

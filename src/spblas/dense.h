@@ -4,6 +4,8 @@
 // computes a row is written once over V, one number or a block of them: y[i] + alpha * sum.
 #pragma once
 
+#include <algorithm>
+
 #include "base/inline.h"
 #include "base/pack.h"
 #include "base/scalar.h"
@@ -62,45 +64,76 @@ Lanes<Real<T>> load_neighbours(const T* p)
     return load(reinterpret_cast<const Real<T>*>(p));
 }
 
+struct Range {
+    Index begin, end;
+};
+/// The column of a vector.
+struct One {
+    operator Range() const { return {0, 1}; }
+};
+
+/// Neighbouring columns that a V holds: as many as it has places, or at least half as many. Then its halves overlap,
+/// and what both have is computed and stored twice. `whole`: registers are copied in one piece.
+template <class V, bool whole>
+struct Few : Range {
+};
+
 /// Columns of a dense matrix, T or a block of them. Rows count from 0. A block is copied register by register: all at
 /// once it would go by way of the stack, and symmetric products take twice as long.
-template <class V, bool row_major, class T>
+template <class V, bool whole, bool row_major, class T>
 struct Columns {
     T* first;
     Index ld;
+    Index second;  // where a block's second half begins, behind the first column
 
     V operator[](Index row) const
     {
-        const T* p = place(row);
-        if constexpr (std::is_same_v<V, std::remove_const_t<T>>) {
+        const T* p = first + row * (row_major ? ld : 1);
+        if constexpr (std::is_same_v<V, std::remove_const_t<T>>)
             return *p;
-        } else if constexpr (row_major) {
-            return V::by_registers([&](int r) { return load_neighbours(p + r * per_register<T>); });
-        } else {
-            return V::by_registers(
-                [&](int r) { return load_apart<typename V::Register>(p + r * per_register<T> * ld, ld); });
-        }
+        else
+            return V::by_registers([&](int r) {
+                if constexpr (whole)
+                    return load_neighbours(p + place(r, 0));
+                else
+                    return typename V::Register(collect<Piece>([&](int k) { return load_at<Piece>(p, place(r, k)); }));
+            });
     }
 
     void set(Index row, V v) const
     {
-        T* p = place(row);
-        if constexpr (std::is_same_v<V, std::remove_const_t<T>>)
+        T* p = first + row * (row_major ? ld : 1);
+        if constexpr (std::is_same_v<V, T>)
             *p = v;
         else
-#pragma GCC unroll 4
-            for (int r = 0; r < width<V> / per_register<T>; ++r)
-                if constexpr (row_major)
-                    store_at(p, r * per_register<T>, v.part[r]);
+            each<sizeof(V) / 16>([&](auto r) ALWAYS_INLINE {
+                if constexpr (whole)
+                    store_at(p, place(r, 0), v.part[r]);
                 else
-                    store_apart(p + r * per_register<T> * ld, ld, v.part[r]);
+                    each<lanes<Piece>>([&](auto k) ALWAYS_INLINE {
+                        const Piece piece = Lanes<Piece>(v.part[r])[int(k)];
+                        if constexpr (std::is_same_v<Piece, T>)
+                            p[place(r, k)] = piece;  // gcc takes memcpy by way of the stack
+                        else
+                            store_at(p, place(r, k), piece);
+                    });
+            });
     }
 
     void add(Index row, V v) const { set(row, (*this)[row] + v); }
     void subtract(Index row, V v) const { set(row, (*this)[row] - v); }
 
 private:
-    T* place(Index row) const { return first + (row_major ? row * ld : row); }
+    /// What a register is put together from: numbers, or in row-major storage its halves.
+    using Piece = std::conditional_t<row_major, double, Carrier<T>>;
+
+    /// Where piece k of register r lies.
+    Index place(int r, int k) const
+    {
+        constexpr Index half = (width<V> + 1) / 2;
+        const Index column = r * per_register<T> + k * Index(sizeof(Piece) / sizeof(T)), step = row_major ? 1 : ld;
+        return column < half ? column * step : second + (column - half) * step;
+    }
 };
 
 template <bool row_major, class T>
@@ -108,11 +141,13 @@ struct Dense {
     T* first;
     Index ld;
 
-    template <class V>
-    Columns<V, row_major, T> columns(Index j) const
+    template <class V, bool whole>
+    Columns<V, whole, row_major, T> columns(Few<V, whole> few) const
     {
-        return {first + (row_major ? j : j * ld), ld};
+        const Index step = row_major ? 1 : ld;
+        return {first + few.begin * step, ld, (few.end - few.begin - width<V> / 2) * step};
     }
+    auto column(Index j) const { return columns(Few<Single<std::remove_const_t<T>>, true>{j, j + 1}); }
 };
 
 /// A vector is a matrix of one column.
@@ -122,26 +157,33 @@ Dense<false, T> vector(T* first)
     return {first, 0};
 }
 
-struct Range {
-    Index begin, end;
-};
-/// The column of a vector.
-struct One {
-    operator Range() const { return {0, 1}; }
-};
-
-/// Calls step<V>(j) for all columns: V takes four registers, then one, then a single number. Symmetric products with 32
+/// Calls step(few) for all columns: for as many as fill four registers, then for fewer. Symmetric products with 32
 /// columns take 0.4 ns an entry and column that way, 0.5 with two registers and 0.7 with eight.
-template <class T, class Step>
+///
+/// One pass in which halves overlap takes less time than two passes. Only where a product gathers each column's
+/// elements one by one, no more than one column may be missing.
+template <bool row_major, bool solving, class T, class Step>
 void for_columns(Range columns, Step step)
 {
-    Index j = columns.begin;
-    const auto take = [&]<class V>(V) {
-        for (; columns.end - j >= width<V>; j += width<V>) step.template operator()<V>(j);
+    constexpr Index one = per_register<T>;
+    const auto take = [&]<class V, bool whole>(Few<V, whole>, Index least) {
+        while (columns.end - columns.begin >= least) {
+            const Index end = std::min(columns.begin + width<V>, columns.end);
+            step(Few<V, whole>{columns.begin, end});
+            columns.begin = end;
+        }
     };
-    take(Block<T, 4>());
-    take(Block<T, 1>());
-    if constexpr (sizeof(T) < 16) take(T());
+    if constexpr (row_major) {
+        take(Few<Block<T, 4>, true>(), 2 * one + 1);
+        take(Few<Block<T, 2>, true>(), one + 1);
+        if constexpr (one > 1) take(Few<Block<T, 1>, true>(), one);
+        if constexpr (one > 2) take(Few<Block<T, 1>, false>(), 2);
+    } else {
+        // Half a block is enough for four columns; eight floats fill two registers that take their turns.
+        take(Few<Block<T, 4>, one == 1>(), solving ? 2 * one + (one != 2) : 4 * one - 1);
+        if constexpr (one > 1) take(Few<Block<T, 1>, false>(), solving ? 2 : std::max<Index>(one - 1, 2));
+    }
+    for (Index j = columns.begin; j < columns.end; ++j) step(Few<Single<T>, true>{j, j + 1});
 }
 
 /// Calls step(i, row(i), columns of each operand) for every row and column. In row-major storage all columns take their
@@ -151,23 +193,23 @@ template <bool row_major, class Row, class Step, class... T>
 void for_rows(Range rows, Range columns, Row row, Step step, Dense<row_major, T>... operands)
 {
     using Number = std::common_type_t<std::remove_const_t<T>...>;
+    constexpr bool solving = sizeof...(T) == 1;
     if constexpr (row_major) {
         for (Index i = rows.begin; i < rows.end; ++i) {
             const auto prepared = row(i);
-            for_columns<Number>(columns,
-                                [&]<class V>(Index j) { step(i, prepared, operands.template columns<V>(j)...); });
+            for_columns<row_major, solving, Number>(columns,
+                                                    [&](auto few) { step(i, prepared, operands.columns(few)...); });
         }
     } else {
-        for_columns<Number>(columns, [&]<class V>(Index j) {
-            for (Index i = rows.begin; i < rows.end; ++i) step(i, row(i), operands.template columns<V>(j)...);
+        for_columns<row_major, solving, Number>(columns, [&](auto few) {
+            for (Index i = rows.begin; i < rows.end; ++i) step(i, row(i), operands.columns(few)...);
         });
     }
 }
 template <class Row, class Step, class... T>
 void for_rows(Range rows, One, Row row, Step step, Dense<false, T>... vectors)
 {
-    for (Index i = rows.begin; i < rows.end; ++i)
-        step(i, row(i), vectors.template columns<Single<std::remove_const_t<T>>>(0)...);
+    for (Index i = rows.begin; i < rows.end; ++i) step(i, row(i), vectors.column(0)...);
 }
 
 }  // namespace zyn::spblas

@@ -1,7 +1,7 @@
 // Quotients by one number, the diagonal entry of a row: for a single column, or for a block of them that may share 1/d.
 #pragma once
 
-#include <array>
+#include <bit>
 #include <cmath>
 
 #include "base/quotient.h"
@@ -9,26 +9,25 @@
 
 namespace zyn::spblas {
 
-/// operation(element of each operand) for every column
-template <class Operation, class T, class... More>
-T elementwise(Operation operation, T x, More... more)
+/// quotient(a, d) for each number of a register
+inline Lanes<float> quotients(Lanes<float> a, float d) { return a / fill(d); }
+inline Lanes<double> quotients(Lanes<double> a, double d) { return a / fill(d); }
+inline Lanes<float> quotients(Lanes<float> a, zyn_c d)
 {
-    return operation(x, more...);
-}
-template <class Operation, class T, int registers, class... More>
-Block<T, registers> elementwise(Operation operation, Block<T, registers> x, More... more)
-{
-    constexpr Index columns = width<Block<T, registers>>;
-    const auto elements = [](const auto& block) {
-        std::array<T, columns> result;
-        std::memcpy(&result, &block, sizeof block);
-        return result;
+    const auto re = fill<double>(d.re), im = fill<double>(d.im), square = re * re + im * im;
+    const auto divide = [&](Lanes<double> x) {
+        return _mm_cvtpd_ps(subtract_add(re * x, -im * swap_parts(x)) / square);
     };
-    auto result = elements(x);
-    [&](const auto&... others) {
-        for (Index j = 0; j < columns; ++j) result[j] = operation(result[j], others[j]...);
-    }(elements(more)...);
-    std::memcpy(&x, &result, sizeof x);
+    return _mm_movelh_ps(divide(_mm_cvtps_pd(a)), divide(_mm_cvtps_pd(_mm_movehl_ps(a, a))));
+}
+
+/// operation(number of each operand) in a loop: four copies of a quotient would be too much code.
+template <class Operation, int registers, class... More>
+Block<zyn_z, registers> one_by_one(Operation operation, Block<zyn_z, registers> x, More... more)
+{
+    for (int r = 0; r < registers; ++r)
+        x.part[r] = std::bit_cast<Lanes<double>>(
+            operation(std::bit_cast<zyn_z>(x.part[r]), std::bit_cast<zyn_z>(more.part[r])...));
     return x;
 }
 
@@ -61,10 +60,12 @@ struct Divisor {
     {
         if constexpr (shared)
             return inverse * x;
-        else if constexpr (!Complex<T> && width<V> > 1)  // in registers: solves take up to 2.4 times as long without
-            return V::by_registers([&](int r) { return x.part[r] / fill(d); });
+        else if constexpr (std::is_same_v<V, T>)
+            return quotient(x, d);
+        else if constexpr (std::is_same_v<T, zyn_z>)
+            return one_by_one([this](T x) { return quotient(x, d); }, x);
         else
-            return elementwise([this](T x) { return quotient(x, d); }, x);
+            return V::by_registers([&](int r) { return quotients(x.part[r], d); });
     }
 
     /// (y - sum) / d as the lower solves take it: 1/d and the difference may leave the range where the quotient
@@ -75,7 +76,7 @@ struct Divisor {
         if constexpr (!shared || !std::is_same_v<T, zyn_z>)
             return divide(y - sum);
         else
-            return elementwise(
+            return one_by_one(
                 [this](T y, T sum) {
                     const T x = y - sum;
                     if (moderate(x) && moderate(d)) return inverse * x;

@@ -62,8 +62,8 @@ template <bool row_major, class T>
 void add_scaled(Index m, Range columns, T alpha, Dense<row_major, const T> x, Dense<row_major, T> y)
 {
     const Index n = columns.end - columns.begin;
-    const T* from = x.template columns<T>(columns.begin).first;
-    T* to = y.template columns<T>(columns.begin).first;
+    const T* from = x.column(columns.begin).first;
+    T* to = y.column(columns.begin).first;
     add_scaled(row_major ? m : n, row_major ? n : m, alpha, from, x.ld, to, y.ld);
 }
 

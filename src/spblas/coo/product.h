@@ -47,8 +47,8 @@ ALWAYS_INLINE inline void add_mirrored(Mirror mirror, T value, T alpha, T scaled
 template <bool general, bool mirrored, class T, class Int>
 [[gnu::noinline]] void add_in_turn(Kernel k, Coo<T, Int> a, Range entries, T alpha, const T* x_first, T* y_first)
 {
-    const auto x = vector(x_first).template columns<Single<T>>(0);
-    const auto y = vector(y_first).template columns<Single<T>>(0);
+    const auto x = vector(x_first).column(0);
+    const auto y = vector(y_first).column(0);
     const Band band(k);
     const Mirror mirror = k.mirror();
     const bool conjugate = k.conjugate();
@@ -69,8 +69,8 @@ template <class T, class Int>
 [[gnu::noinline]] Index add_even_rows(bool conjugate, Coo<T, Int> a, Range entries, T alpha, const T* x_first,
                                       T* y_first)
 {
-    const auto x = vector(x_first).template columns<Single<T>>(0);
-    const auto y = vector(y_first).template columns<Single<T>>(0);
+    const auto x = vector(x_first).column(0);
+    const auto y = vector(y_first).column(0);
     Index e = entries.begin, length = 0;
     for (Index credit = 48; e < entries.end && credit > 0;) {
         const Index begin = e, i = a.row_numbers[e];
@@ -114,29 +114,29 @@ FLATTEN void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Range 
     const auto counts = [&](Index i, Index j) { return general || band.has(i, j); };
     // Adds the entries of one row from e on; gives back the next one.
     const auto add_row = [&](Index e, auto x, auto y) {
-        Index i, j;
-        while (!counts(i = a.row(e), j = a.column(e)))
+        while (!counts(a.row(e), a.column(e)))
             if (++e == entries.end) return e;
+        const Index i = a.row(e);
         auto sum = y[i];
         do {
+            const Index j = a.column(e);
             const T value = a.value(e, conjugate), scaled = value * alpha;
             sum = sum + scaled * x[j];
             if (!general && mirror != Mirror::none && i != j) add_mirrored(mirror, value, alpha, scaled, i, j, x, y);
-        } while (++e < entries.end && a.row(e) == i && counts(i, j = a.column(e)));
+        } while (++e < entries.end && a.row(e) == i && counts(i, a.column(e)));
         y.set(i, sum);
         return e;
     };
     if constexpr (row_major) {
         for (Index e = entries.begin; e < entries.end;) {
             const Index first = e;
-            for_columns<T>(columns, [&]<class V>(Index j) {
-                e = add_row(first, b.template columns<V>(j), c.template columns<V>(j));
-            });
+            for_columns<row_major, false, T>(columns,
+                                             [&](auto few) { e = add_row(first, b.columns(few), c.columns(few)); });
         }
     } else {
-        for_columns<T>(columns, [&]<class V>(Index j) {
-            const auto x = b.template columns<V>(j);
-            const auto y = c.template columns<V>(j);
+        for_columns<row_major, false, T>(columns, [&]<class V, bool whole>(Few<V, whole> few) {
+            const auto x = b.columns(few);
+            const auto y = c.columns(few);
             if constexpr (width<V> == 1)
                 add_entries(k, a, entries, alpha, vector(x.first), vector(y.first));
             else

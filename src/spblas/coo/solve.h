@@ -121,25 +121,27 @@ bool solve_sorted(Kernel k, Coo<T, Int> a, Index count, Index m, Span columns, D
 }
 
 /// Without memory each row looks through all entries, and adds its own one by one.
-template <bool row_major, class Span, class T, class Int>
-void solve_unsorted(Kernel k, Coo<T, Int> a, Index count, Index m, Span columns, Dense<row_major, T> y)
+template <bool row_major, class T, class Int>
+void solve_unsorted(Kernel k, Coo<T, Int> a, Index count, Index m, Range columns, Dense<row_major, T> all)
 {
     const Triangle triangle = k.stored();
-    const auto step = [&](Index, Index i, auto y) {
-        std::remove_cvref_t<decltype(y[i])> sum = {};
-        T diagonal = {};
-        for (Index e = 0; e < count; ++e) {
-            if (a.row(e) != i) continue;
-            const Index depth = triangle.depth(i, a.column(e));
-            const T value = a.value(e, k.conjugate());
-            if (depth == 0) diagonal = value;
-            if (depth > 0) sum = sum + value * y[a.column(e)];
+    for (Index column = columns.begin; column < columns.end; ++column) {
+        const auto y = all.column(column);
+        for (Index r = 0; r < m; ++r) {
+            const Index i = turn(triangle, m, r);
+            std::remove_cvref_t<decltype(y[i])> sum = {};
+            T diagonal = {};
+            for (Index e = 0; e < count; ++e) {
+                if (a.row(e) != i) continue;
+                const Index depth = triangle.depth(i, a.column(e));
+                const T value = a.value(e, k.conjugate());
+                if (depth == 0) diagonal = value;
+                if (depth > 0) sum = sum + value * y[a.column(e)];
+            }
+            const auto rest = y[i] - sum;
+            y.set(i, k.unit() ? rest : Divisor<T, false>(diagonal).divide(rest));
         }
-        const auto rest = y[i] - sum;
-        y.set(i, k.unit() ? rest : Divisor<T, false>(diagonal).divide(rest));
-    };
-    for_rows(
-        {0, m}, columns, [&](Index r) { return turn(triangle, m, r); }, step, y);
+    }
 }
 
 }  // namespace zyn::spblas

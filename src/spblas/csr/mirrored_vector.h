@@ -20,8 +20,8 @@ template <Surplus surplus, Triangle triangle, Mirror mirror, bool conjugate, cla
 void multiply_mirrored(Csr<T, Int> a, T alpha, Range rows, const T* x_first, T* y_first)
 {
     using V = Single<T>;
-    const auto x = vector(x_first).template columns<V>(0);
-    const auto y = vector(y_first).template columns<V>(0);
+    const auto x = vector(x_first).column(0);
+    const auto y = vector(y_first).column(0);
     for (Index i = rows.begin; i < rows.end; ++i) {
         const auto row = a(i);
         const V scaled = alpha * x[i];

@@ -87,12 +87,12 @@ void solve(Kernel k, OffDiagonals<T, Int> a, const T* main, Sides<T> sides)
         return conjugate ? conj(a_ij) : a_ij;
     };
     const auto solve_in_turn = [&](Range rows) {
-        for_columns<T>(sides.columns, [&]<class V>(Index j) {
-            const auto y = Dense<false, T>{sides.y, sides.ldy}.template columns<V>(j);
+        for_columns<false, true, T>(sides.columns, [&](auto few) FLATTEN {
+            const auto y = Dense<false, T>{sides.y, sides.ldy}.columns(few);
             Index i = down ? rows.begin : rows.end - 1, done = down ? i : m - 1 - i;
-            V before = done > 0 ? y[i - step] : V{};
+            auto before = done > 0 ? y[i - step] : decltype(y[i]){};
             for (Index left = rows.end - rows.begin; left > 0; --left, i += step, ++done) {
-                V x = y[i];
+                auto x = y[i];
                 for (Index d = inner; d < a.count - next; ++d)
                     if (const Index reach = a.reach(d); reach <= done)
                         x = x - value(d, i, i - step * reach) * y[i - step * reach];

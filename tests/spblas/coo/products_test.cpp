@@ -53,7 +53,7 @@ void check_mm(const std::string& name, Kernel kernel)
 {
     const Letters k(name);
     const Int rows = m, entries = count;
-    for (const auto& range : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}}) {
+    for (const auto& range : {std::pair<Int, Int>(1, 19), {1, 15}, {2, 7}, {3, 5}, {2, 1}}) {
         const auto a = random_matrix<T, Int>(k);
         check_columns<Int, T>(name, a.rows(0, count), range.first, range.second, [&](T alpha, auto... dense) {
             kernel(&range.first, &range.second, k.diagonal == 'u' ? &rows : nullptr, nullptr, &alpha, a.val.data(),

@@ -53,7 +53,7 @@ template <class T, class Int, class Kernel>
 void check_sm(const std::string& name, Kernel kernel)
 {
     const Int rows = m, ld = 21;
-    for (const auto& range : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}})
+    for (const auto& range : {std::pair<Int, Int>(1, 19), {1, 15}, {2, 7}, {3, 5}, {2, 1}})
         check_systems<T, Int>(name, range.first, range.second, {name[4] == '0', ld},
                               [&](const auto& a, const Int* entries, T* y) {
                                   kernel(&range.first, &range.second, &rows, nullptr, nullptr, a.val.data(),

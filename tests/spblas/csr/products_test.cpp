@@ -56,7 +56,7 @@ template <class T, class Int, class Kernel>
 void check_mm_columns(const std::string& name, Kernel kernel)
 {
     const Int rows = m;
-    for (const auto& range : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}}) {
+    for (const auto& range : {std::pair<Int, Int>(1, 19), {1, 15}, {2, 7}, {3, 5}, {2, 1}}) {
         const auto a = random_matrix<T, Int>(m, Letters(name).base - '0');
         check_columns<Int, T>(name, a, range.first, range.second, [&](T alpha, auto... dense) {
             kernel(&range.first, &range.second, &rows, nullptr, &alpha, a.val.data(), a.indx.data(), a.pntrb.data(),

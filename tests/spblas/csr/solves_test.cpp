@@ -52,7 +52,7 @@ void check_sm_columns(const std::string& name, Kernel kernel)
     const Letters k(name);
     const Int rows = m, ld = 21;
     const T two = number<T>({2, 0}), *alpha = k.kind == 'd' ? &two : nullptr;
-    for (const auto& range : {std::pair<Int, Int>(1, 19), {3, 5}, {2, 1}}) {
+    for (const auto& range : {std::pair<Int, Int>(1, 19), {1, 15}, {2, 7}, {3, 5}, {2, 1}}) {
         const auto a = random_system<T, Int>(k);
         check_solution<T>(name, a, alpha ? 2 : 1, range.first, range.second, {k.base == '0', ld}, [&](T* y) {
             kernel(&range.first, &range.second, &rows, nullptr, alpha, a.val.data(), a.indx.data(), a.pntrb.data(),
