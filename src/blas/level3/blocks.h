@@ -44,6 +44,8 @@ struct TriangularTask {
 
     Index order() const { return left ? m : n; }
     Index systems() const { return left ? n : m; }
+    /// From one system to the next in B.
+    Index step() const { return left ? ldb : 1; }
     /// Where op(A)(i, j) lies.
     const T* in_a(Index i, Index j) const { return op == 'N' ? a + i + j * lda : a + j + i * lda; }
     /// Where the factor of unknown k lies in the sum for unknown i.

@@ -162,44 +162,60 @@ inline void multiply_by(T& to, T factor)
 }
 
 template <std::floating_point T>
-inline void add_terms(T& sum, const T* f, Index f_step, const T* x, Index x_step, Index count,
-                      const Dealing& dealing = {}, Joining = Joining::complete)
+[[gnu::noinline]] void add_dealt(T& sum, const T* f, Index f_step, const T* x, Index count, const Dealing& dealing)
 {
     constexpr int size = lanes<T>;
     T s = sum;
     Index k = 0;
     const auto add_singles = [&](Index end) {
-        for (; k < end; ++k) s += f[k * f_step] * x[k * x_step];
+        for (; k < end; ++k) s += f[k * f_step] * x[k];
     };
     const auto add_chains = [&](auto product) {
-        const int chains = dealing.chains;
         const Index last = k + (count - k) / dealing.step * dealing.step;
         if (k == last) return;
-        Lanes<T> some{s}, others{};
-        for (; k < last; k += chains) {
-            some += product(k);
-            if (chains > size) others += product(k + size);
+        Lanes<T> some{s};
+        if (dealing.chains > size) {
+            Lanes<T> others{};
+            for (; k < last; k += 2 * size) {
+                some += product(k);
+                others += product(k + size);
+            }
+            some += others;
+        } else {
+            for (; k < last; k += dealing.chains) some += product(k);
         }
-        s = total(chains > size ? some + others : some);
+        s = total(some);
     };
-    if (dealing.chains > 1 && count >= dealing.least) {
-        add_singles(std::min(dealing.lead, count));
-        if (dealing.chains < size)
-            add_chains([=](Index k) { return Lanes<T>{f[k * f_step] * x[k], f[(k + 1) * f_step] * x[k + 1]}; });
-        else if (f_step == 1)
-            add_chains([=](Index k) { return load(f + k) * load(x + k); });
-        else
-            add_chains([=](Index k) { return collect<T>([=](Index l) { return f[(k + l) * f_step]; }) * load(x + k); });
-    }
+    add_singles(std::min(dealing.lead, count));
+    if (dealing.chains < size)
+        add_chains([=](Index k) { return Lanes<T>{f[k * f_step] * x[k], f[(k + 1) * f_step] * x[k + 1]}; });
+    else if (f_step == 1)
+        add_chains([=](Index k) { return load(f + k) * load(x + k); });
+    else
+        add_chains([=](Index k) { return collect<T>([=](Index l) { return f[(k + l) * f_step]; }) * load(x + k); });
     add_singles(count);
     sum = s;
 }
 
+template <std::floating_point T>
+inline void add_terms(T& sum, const T* f, Index f_step, const T* x, Index x_step, Index count,
+                      const Dealing& dealing = {}, Joining = Joining::complete)
+{
+    if (dealing.chains > 1 && count >= dealing.least) return add_dealt(sum, f, f_step, x, count, dealing);
+    for (; count > 0; --count, f += f_step, x += x_step) sum += *f * *x;
+}
+
+/// A step that meets two neighbours of every four columns: number j lies at j * step.
+struct EveryOtherPair {
+    Index column;
+    friend Index operator*(Index j, EveryOtherPair step) { return (j + j / 2 * 2) * step.column; }
+};
+
 /// Copies systems of `order` unknowns between B and registers. Element i of system j lies at b + i * element +
 /// j * system, and one of both steps is 1. Lanes without a system hold zeros.
-template <bool back, class T, int registers>
+template <bool back, class T, int registers, class Step>
 void copy_systems(Unknown<T, registers>* to, Index order, Index count, std::conditional_t<back, T, const T>* b,
-                  Index element, Index system)
+                  Index element, Step system)
 {
     using U = Unknown<T, registers>;
     using R = Real<T>;

@@ -85,7 +85,8 @@ class SmallMultiply {
     T diagonal[largest_triangle<T>];
 
 public:
-    explicit SmallMultiply(const TriangularTask<T>& task) : task(task), factors(task, copy_of(task))
+    explicit SmallMultiply(const TriangularTask<T>& task)
+        : task(task), factors(task, Complex<T> ? op == 'C' : !left && !is_one(task.factor), copy_of(task))
     {
         const auto copy = copy_of(task);
         for (Index i = 0; i < order; ++i) diagonal[i] = copy(unit ? number<T>(1) : *task.in_a(i, i));
@@ -96,16 +97,20 @@ public:
         const Index systems = task.systems();
         if constexpr (Complex<T>) {
             const Index fours = systems / 4 * 4;
-            run(0, 1, fours, true, 0);
-            run(fours, 1, systems - fours, left, 0);
+            run(0, task.step(), fours, true);
+            run(fours, task.step(), systems - fours, left);
         } else if (!left) {
-            run(0, 1, systems, true, 0);
+            run(0, task.step(), systems, true);
         } else {
             if (task.factor != 1) scale(task.m, task.n, task.factor, task.b, task.ldb);
+            const Index pairs = systems / 2 * 2;
             // The address of a pair's first column matters. Floats with an odd ldb: every other pair is alike.
-            const Index pairs = systems / 2 * 2, ways = sizeof(T) == 8 || task.ldb % 2 == 0 || op == 'N' ? 1 : 4;
-            for (Index way = 0; way < ways; ++way) run(way, ways, (pairs - way + ways - 1) / ways, true, way / 2 * 2);
-            run(pairs, 1, systems - pairs, false, pairs);
+            if (sizeof(T) == 8 || task.ldb % 2 == 0 || op == 'N')
+                run(0, task.ldb, pairs, true);
+            else
+                for (const Index first : {0, 2})
+                    run(first, EveryOtherPair{task.ldb}, (pairs + 2 - first) / 4 * 2, true);
+            run(pairs, task.ldb, systems - pairs, false);
         }
     }
 
@@ -119,15 +124,16 @@ private:
             return [factor = task.left ? 1 : task.factor](T x) { return factor * x; };
     }
 
-    /// `whole_group`: these systems make fours, or pairs. `deciding`: the one whose address matters.
-    void run(Index first, Index step, Index count, bool whole_group, Index deciding) const
+    /// `whole_group`: these systems make fours, or pairs. The first one's address decides for all.
+    template <class Step>
+    void run(Index first, Step system, Index count, bool whole_group) const
     {
-        side_by_side(task, first, step, count, [&](auto* x, const T*) {
+        side_by_side(task, first, system, count, [&](auto* x, const T*) {
             for (Index p = 0; p < order; ++p) {
                 // Element i is replaced when no other needs it any more.
                 const Index i = ahead ? p : order - 1 - p, terms = order - 1 - p;
                 if constexpr (!Complex<T>)
-                    left ? real_left(x, i, terms, whole_group, task.in_b(0, deciding)) : real_right(x, i, terms);
+                    left ? real_left(x, i, terms, whole_group, task.in_b(0, first)) : real_right(x, i, terms);
                 else
                     left ? complex_left(x, i, terms) : complex_right(x, i, terms, whole_group);
             }
@@ -162,7 +168,7 @@ private:
     }
 
     template <class U>
-    void real_left(U* x, Index i, Index terms, bool pair, const T* deciding) const
+    ALWAYS_INLINE void real_left(U* x, Index i, Index terms, bool pair, const T* deciding) const
     {
         constexpr int size = lanes<Real<T>>;
         const bool plain = op == 'N';

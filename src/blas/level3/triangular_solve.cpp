@@ -181,7 +181,9 @@ class SmallSolve {
 
 public:
     SmallSolve(const TriangularTask<T>& task, const Plan& plan)
-        : task(task), plan(plan), factors(task, [sign = Real<T>(from_b ? -1 : 1), conjugated = op == 'C'](T x) {
+        : task(task),
+          plan(plan),
+          factors(task, from_b || op == 'C', [sign = Real<T>(from_b ? -1 : 1), conjugated = op == 'C'](T x) {
               return sign * (conjugated ? conj(x) : x);
           })
     {
@@ -198,8 +200,8 @@ public:
         if (!plan.in_fours) return solve(0, 1, systems, true);
         const Index fours = is_double && group == 1 ? 0 : systems / 4 * 4;
         solve(0, 1, fours, true);
-        // Where a column's address matters, it is alike for every other column.
-        const Index ways = is_double ? 2 : 1;
+        // Where a column's address matters, it is alike for every other column, with an even ldb for all.
+        const Index ways = is_double && task.ldb % 2 ? 2 : 1;
         for (Index way = 0; way < ways; ++way)
             solve(fours + way, ways, (systems - fours + ways - 1 - way) / ways, false);
     }
@@ -207,7 +209,7 @@ public:
 private:
     void solve(Index first, Index step, Index count, bool fours) const
     {
-        side_by_side(task, first, step, count, [&](auto* x, const T* b) { solve(x, b, fours); });
+        side_by_side(task, first, step * task.step(), count, [&](auto* x, const T* b) { solve(x, b, fours); });
     }
 
     /// An unknown U of several systems, or of one.

@@ -218,11 +218,15 @@ TEST(TriangularOrder, IsAsLaidDown)
         // Four unknowns at a time, then two, then one
         {'s', "solve", "LUN", 7, 1, 3, 0, 0, 0, "b-(6+5+4)"},
         {'s', "solve", "LUN", 7, 1, 0, 0, 0, 0, "b-((1+3+5)+(2+4+6))"},
+        {'s', "solve", "LUN", 8, 1, 0, 0, 0, 0, "b-(4+5+6+7+3+2+1)"},
         {'s', "solve", "LUT", 16, 1, 12, 0, 0, 0, "b-(((0+4)+(1+5))+((2+6)+(3+7))+8+9+10+11)"},
         // Dot products over the lanes of registers; a column alone has its own way
         {'d', "multiply", "LUN", 12, 2, 0, 0, 0, 0, "(b+1+2+4+6+8+10)+(3+5+7+9+11)"},
         {'d', "multiply", "LUN", 20, 1, 1, 0, 0, 0, "((b+2+6+10+14)+(4+8+12+16))+((3+7+11+15)+(5+9+13+17))+18+19"},
         {'s', "multiply", "LUN", 21, 2, 0, 0, 0, 0, "((b+1+2+3+4+8+12+16)+(5+9+13+17))+((6+10+14+18)+(7+11+15+19))+20"},
+        // The address of a pair's first column decides: here the pairs take turns
+        {'s', "multiply", "LUT", 12, 6, 11, 5, 0, 0, "((b+10+0+4)+(1+5))+((2+6)+(3+7))+8+9"},
+        {'s', "multiply", "LUT", 12, 6, 11, 3, 0, 0, "((b+10+0+1+2+6)+(3+7))+((4+8)+(5+9))"},
         {'d', "multiply", "RUN", 4, 1, 3, 0, 0, 0, "b+0+1+2"},
         {'d', "multiply", "RLT", 4, 1, 3, 0, 0, 0, "b+2+1+0"},
         // Away from the diagonal; rows that make no group of four are short. The second one depends on A's address
