@@ -57,13 +57,6 @@ inline constexpr Index width<Block<T, registers>> = Block<T, registers>::columns
 template <class T>
 using Single = std::conditional_t<sizeof(T) == 16, Block<T, 1>, T>;
 
-/// A register of neighbouring elements, at any address.
-template <class T>
-Lanes<Real<T>> load_neighbours(const T* p)
-{
-    return load(reinterpret_cast<const Real<T>*>(p));
-}
-
 struct Range {
     Index begin, end;
 };
@@ -72,45 +65,54 @@ struct One {
     operator Range() const { return {0, 1}; }
 };
 
+/// How a register gets its columns: in one piece, piece by piece, or so that only its first half is used.
+enum class Filled { at_once, in_pieces, half };
+
 /// Neighbouring columns that a V holds: as many as it has places, or at least half as many. Then its halves overlap,
-/// and what both have is computed and stored twice. `whole`: registers are copied in one piece.
-template <class V, bool whole>
+/// and what both have is computed and stored twice.
+template <class V, Filled filled>
 struct Few : Range {
 };
 
-/// Columns of a dense matrix, T or a block of them. Rows count from 0. A block is copied register by register: all at
+/// A few columns of a dense matrix: T or a block of them for each row. A block is copied register by register: all at
 /// once it would go by way of the stack, and symmetric products take twice as long.
-template <class V, bool whole, bool row_major, class T>
+template <class V, Filled filled, bool row_major, class T>
 struct Columns {
+    static constexpr Index count = width<V>;
+
     T* first;
     Index ld;
     Index second;  // where a block's second half begins, behind the first column
 
+    T* at(Index row) const { return first + row * (row_major ? ld : 1); }
+
     V operator[](Index row) const
     {
-        const T* p = first + row * (row_major ? ld : 1);
+        const T* p = at(row);
         if constexpr (std::is_same_v<V, std::remove_const_t<T>>)
             return *p;
         else
             return V::by_registers([&](int r) {
-                if constexpr (whole)
-                    return load_neighbours(p + place(r, 0));
+                using Register = typename V::Register;
+                if constexpr (filled == Filled::at_once)
+                    return load_at<Register>(p, place(r, 0));
                 else
-                    return typename V::Register(collect<Piece>([&](int k) { return load_at<Piece>(p, place(r, k)); }));
+                    return Register(
+                        collect<Piece>([&](int k) { return k < pieces ? load_at<Piece>(p, place(r, k)) : 0; }));
             });
     }
 
     void set(Index row, V v) const
     {
-        T* p = first + row * (row_major ? ld : 1);
+        T* p = at(row);
         if constexpr (std::is_same_v<V, T>)
             *p = v;
         else
             each<sizeof(V) / 16>([&](auto r) ALWAYS_INLINE {
-                if constexpr (whole)
+                if constexpr (filled == Filled::at_once)
                     store_at(p, place(r, 0), v.part[r]);
                 else
-                    each<lanes<Piece>>([&](auto k) ALWAYS_INLINE {
+                    each<pieces>([&](auto k) ALWAYS_INLINE {
                         const Piece piece = Lanes<Piece>(v.part[r])[int(k)];
                         if constexpr (std::is_same_v<Piece, T>)
                             p[place(r, k)] = piece;  // gcc takes memcpy by way of the stack
@@ -126,28 +128,31 @@ struct Columns {
 private:
     /// What a register is put together from: numbers, or in row-major storage its halves.
     using Piece = std::conditional_t<row_major, double, Carrier<T>>;
+    static constexpr int pieces = lanes<Piece> / (filled == Filled::half ? 2 : 1);
 
     /// Where piece k of register r lies.
     Index place(int r, int k) const
     {
-        constexpr Index half = (width<V> + 1) / 2;
+        constexpr Index half = (count + 1) / 2;
         const Index column = r * per_register<T> + k * Index(sizeof(Piece) / sizeof(T)), step = row_major ? 1 : ld;
         return column < half ? column * step : second + (column - half) * step;
     }
 };
 
+/// A dense matrix that lies row by row, or column by column.
 template <bool row_major, class T>
 struct Dense {
     T* first;
     Index ld;
 
-    template <class V, bool whole>
-    Columns<V, whole, row_major, T> columns(Few<V, whole> few) const
+    T* at(Index row, Index column) const { return first + (row_major ? row * ld + column : row + column * ld); }
+
+    template <class V, Filled filled>
+    Columns<V, filled, row_major, T> columns(Few<V, filled> few) const
     {
-        const Index step = row_major ? 1 : ld;
-        return {first + few.begin * step, ld, (few.end - few.begin - width<V> / 2) * step};
+        return {at(0, few.begin), ld, (few.end - few.begin - width<V> / 2) * (row_major ? 1 : ld)};
     }
-    auto column(Index j) const { return columns(Few<Single<std::remove_const_t<T>>, true>{j, j + 1}); }
+    auto column(Index j) const { return columns(Few<Single<std::remove_const_t<T>>, Filled::at_once>{j, j + 1}); }
 };
 
 /// A vector is a matrix of one column.
@@ -157,59 +162,64 @@ Dense<false, T> vector(T* first)
     return {first, 0};
 }
 
-/// Calls step(few) for all columns: for as many as fill four registers, then for fewer. Symmetric products with 32
-/// columns take 0.4 ns an entry and column that way, 0.5 with two registers and 0.7 with eight.
+/// Calls step(a few columns of each operand) for all columns: for as many as fill four registers, then for fewer.
+/// Symmetric products with 32 columns take 0.4 ns an entry and column that way, 0.5 with two registers and 0.7 with
+/// eight.
 ///
 /// One pass in which halves overlap takes less time than two passes. Only where a product gathers each column's
-/// elements one by one, no more than one column may be missing.
-template <bool row_major, bool solving, class T, class Step>
-void for_columns(Range columns, Step step)
-{
-    constexpr Index one = per_register<T>;
-    const auto take = [&]<class V, bool whole>(Few<V, whole>, Index least) {
-        while (columns.end - columns.begin >= least) {
-            const Index end = std::min(columns.begin + width<V>, columns.end);
-            step(Few<V, whole>{columns.begin, end});
-            columns.begin = end;
-        }
-    };
-    if constexpr (row_major) {
-        take(Few<Block<T, 4>, true>(), 2 * one + 1);
-        take(Few<Block<T, 2>, true>(), one + 1);
-        if constexpr (one > 1) take(Few<Block<T, 1>, true>(), one);
-        if constexpr (one > 2) take(Few<Block<T, 1>, false>(), 2);
-    } else {
-        // Half a block is enough for four columns; eight floats fill two registers that take their turns.
-        take(Few<Block<T, 4>, one == 1>(), solving ? 2 * one + (one != 2) : 4 * one - 1);
-        if constexpr (one > 1) take(Few<Block<T, 1>, false>(), solving ? 2 : std::max<Index>(one - 1, 2));
-    }
-    for (Index j = columns.begin; j < columns.end; ++j) step(Few<Single<T>, true>{j, j + 1});
-}
-
-/// Calls step(i, row(i), columns of each operand) for every row and column. In row-major storage all columns take their
-/// turn at a row, so that the sparse row is prepared once and stays in the cache. Callers are FLATTEN: a step
-/// that isn't inlined takes twice as long.
-template <bool row_major, class Row, class Step, class... T>
-void for_rows(Range rows, Range columns, Row row, Step step, Dense<row_major, T>... operands)
+/// elements one by one, no more than one column may be missing; the rows of a solve wait for each other anyway.
+template <bool row_major, class Step, class... T>
+void for_columns(Range columns, Step step, Dense<row_major, T>... operands)
 {
     using Number = std::common_type_t<std::remove_const_t<T>...>;
     constexpr bool solving = sizeof...(T) == 1;
+    constexpr Index one = per_register<Number>;
+    const auto take = [&]<class V, Filled filled>(Few<V, filled>, Index least) {
+        while (columns.end - columns.begin >= least) {
+            const Few<V, filled> few = {columns.begin, std::min(columns.begin + width<V>, columns.end)};
+            step(operands.columns(few)...);
+            columns.begin = few.end;
+        }
+    };
+    if constexpr (row_major) {
+        take(Few<Block<Number, 4>, Filled::at_once>(), 3 * one + 1);
+        take(Few<Block<Number, 3>, Filled::at_once>(), 2 * one + 1);
+        take(Few<Block<Number, 2>, Filled::at_once>(), one + 1);
+        if constexpr (one > 1) take(Few<Block<Number, 1>, Filled::at_once>(), one);
+        if constexpr (one > 2) take(Few<Block<Number, 1>, Filled::in_pieces>(), 3);
+    } else {
+        constexpr Filled apart = one == 1 ? Filled::at_once : Filled::in_pieces;
+        take(Few<Block<Number, 4>, apart>(), solving ? 2 * one + 1 : 4 * one - 1);
+        take(Few<Block<Number, 2>, apart>(), std::max<Index>(2 * one - 1, 2));
+        if constexpr (one > 1) take(Few<Block<Number, 1>, apart>(), std::max<Index>(one - 1, 2));
+    }
+    if constexpr (one > 2) take(Few<Block<Number, 1>, Filled::half>(), 2);
+    take(Few<Single<Number>, Filled::at_once>(), 1);
+}
+template <class Step, class... T>
+void for_columns(One, Step step, Dense<false, T>... vectors)
+{
+    step(vectors.column(0)...);
+}
+
+/// Calls step(i, row(i), a few columns of each operand) for every row and column. In row-major storage all columns take
+/// their turn at a row, so that the sparse row is prepared once and stays in the cache. Callers are FLATTEN: a step
+/// that isn't inlined takes twice as long.
+template <bool row_major, class Span, class Row, class Step, class... T>
+void for_rows(Range rows, Span columns, Row row, Step step, Dense<row_major, T>... operands)
+{
     if constexpr (row_major) {
         for (Index i = rows.begin; i < rows.end; ++i) {
             const auto prepared = row(i);
-            for_columns<row_major, solving, Number>(columns,
-                                                    [&](auto few) { step(i, prepared, operands.columns(few)...); });
+            const auto step_in_row = [&](auto... few) { step(i, prepared, few...); };
+            for_columns(columns, step_in_row, operands...);
         }
     } else {
-        for_columns<row_major, solving, Number>(columns, [&](auto few) {
-            for (Index i = rows.begin; i < rows.end; ++i) step(i, row(i), operands.columns(few)...);
-        });
+        const auto all_rows = [&](auto... few) {
+            for (Index i = rows.begin; i < rows.end; ++i) step(i, row(i), few...);
+        };
+        for_columns(columns, all_rows, operands...);
     }
-}
-template <class Row, class Step, class... T>
-void for_rows(Range rows, One, Row row, Step step, Dense<false, T>... vectors)
-{
-    for (Index i = rows.begin; i < rows.end; ++i) step(i, row(i), vectors.column(0)...);
 }
 
 }  // namespace zyn::spblas

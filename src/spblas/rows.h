@@ -12,7 +12,7 @@ template <Index rows, class T>
 ALWAYS_INLINE inline Lanes<Real<T>> load_rows(const T* p)
 {
     if constexpr (rows == per_register<T>)
-        return load_neighbours(p);
+        return load_at<Lanes<Real<T>>>(p, 0);
     else
         return Lanes<Real<T>>(Lanes<Carrier<T>>{load_at<Carrier<T>>(p, 0)});
 }
@@ -36,9 +36,9 @@ Lanes<Real<T>> times(Lanes<Real<T>> a, Lanes<Real<T>> b)
         return a * b;
 }
 
-/// Calls step<rows>(i) until n rows are done.
+/// Calls step<rows>(i) for n rows: as many as fill a register at a time, then one by one.
 template <class T, class Step>
-ALWAYS_INLINE inline void sweep(Index n, Step step)
+ALWAYS_INLINE inline void in_steps(Index n, Step step)
 {
     Index i = 0;
     for (; n - i >= per_register<T>; i += per_register<T>) step.template operator()<per_register<T>>(i);
@@ -52,7 +52,7 @@ void add_scaled(Index lines, Index length, T alpha, const T* x, Index ldx, T* y,
 {
     const auto factor = fill(alpha);
     for (Index j = 0; j < lines; ++j, x += ldx, y += ldy)
-        sweep<T>(length, [&]<Index step>(Index i) {
+        in_steps<T>(length, [&]<Index step>(Index i) {
             store_rows<step>(y + i, load_rows<step>(y + i) + times<T>(factor, load_rows<step>(x + i)));
         });
 }
@@ -62,9 +62,7 @@ template <bool row_major, class T>
 void add_scaled(Index m, Range columns, T alpha, Dense<row_major, const T> x, Dense<row_major, T> y)
 {
     const Index n = columns.end - columns.begin;
-    const T* from = x.column(columns.begin).first;
-    T* to = y.column(columns.begin).first;
-    add_scaled(row_major ? m : n, row_major ? n : m, alpha, from, x.ld, to, y.ld);
+    add_scaled(row_major ? m : n, row_major ? n : m, alpha, x.at(0, columns.begin), x.ld, y.at(0, columns.begin), y.ld);
 }
 
 }  // namespace zyn::spblas

@@ -1,8 +1,8 @@
 // y += alpha op(A) x for one vector. What fits keeps a segment of y in registers, the rest runs along stored rows.
+#include "spblas/bsr/general.h"
 #include "spblas/bsr/product.h"
 #include "spblas/bsr/segment.h"
 #include "spblas/bsr/stored_row.h"
-#include "spblas/bsr/whole.h"
 #include "zyn/spblas_names.h"
 
 namespace zyn::spblas {
@@ -126,7 +126,8 @@ void multiply_vector(Selection k, const Bsr<T, Int>& a, Index rows, T alpha, con
     const Order order = plain ? Order::plain : Order::usual;
     with_size(a.size, [&](auto size) {
         if constexpr (in_registers<T, decltype(size)>)
-            if (k.blocks == Selection::all) return multiply_whole<by_columns>(k.transposed, a, rows, size, alpha, x, y);
+            if (k.blocks == Selection::all)
+                return multiply_general<by_columns>(k.transposed, a, rows, size, alpha, x, y);
         for (Index i = 0; i < rows; ++i) add_block_row<by_columns>(k, order, a, i, a(i), size, alpha, x, y);
     });
 }

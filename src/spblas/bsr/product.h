@@ -10,8 +10,8 @@
 // along a stored row for A with one base is an update along it for the transpose, and the other way round.
 #pragma once
 
-#include "spblas/bsr/few_columns.h"
 #include "spblas/bsr/matrix.h"
+#include "spblas/dense.h"
 
 namespace zyn::spblas {
 
@@ -45,7 +45,7 @@ void multiply_vector(Selection k, const Bsr<T, Int>& a, Index rows, T alpha, con
 
 /// C += alpha op(A) B with n columns, in several_columns.cpp. B and C lie by columns where the blocks do.
 template <bool by_columns, class T, class Int>
-void multiply_columns(Selection k, const Bsr<T, Int>& a, Index rows, T alpha, Index n, Operand<by_columns, const T> b,
-                      Operand<by_columns, T> c);
+void multiply_columns(Selection k, const Bsr<T, Int>& a, Index rows, T alpha, Index n, Dense<!by_columns, const T> b,
+                      Dense<!by_columns, T> c);
 
 }  // namespace zyn::spblas

@@ -70,7 +70,7 @@ ALWAYS_INLINE inline T sum_in_lanes(T sum, const T* a, const T* x, Index n, Fact
     Lanes<Real<T>> partial[count] = {{real(sum), imag(sum)}};
     for (Index e = 0; e < n;)
         for (int r = 0; r < count; ++r, e += per_register<T>)
-            partial[r] += times<T>(scale(alpha, load_neighbours(a + e)), load_neighbours(x + e));
+            partial[r] += times<T>(scale(alpha, load_rows<per_register<T>>(a + e)), load_rows<per_register<T>>(x + e));
     if constexpr (Complex<T>)
         return {partial[0][0] + partial[0][2], partial[0][1] + partial[0][3]};
     else
@@ -109,7 +109,7 @@ ALWAYS_INLINE inline void add_multiple(T* y, const T* a, T x, Index n, T alpha, 
             store_rows<rows>(y + i, subtract ? old - term : old + term);
         };
         e = Complex<T> ? head + body : head;
-        sweep<T>(e, add_rows);
+        in_steps<T>(e, add_rows);
     }
     const T multiple = alpha * x;
     for (; e < n; ++e) add(y[e], a[e] * multiple);

@@ -8,10 +8,10 @@
 #include "base/each.h"
 #include "base/export.h"
 #include "base/quotient.h"
-#include "spblas/bsr/few_columns.h"
 #include "spblas/bsr/matrix.h"
 #include "spblas/bsr/segment.h"
 #include "spblas/bsr/stored_row.h"
+#include "spblas/dense.h"
 #include "zyn/spblas_bsr.h"
 
 namespace zyn::spblas {
@@ -65,55 +65,37 @@ struct System {
     Index rows;  // of blocks
 };
 
-/// `size` and the number n of columns may be constants. With base 1 the columns of x lie apart, and so do those that
-/// take their turns one by one.
-template <bool by_columns, bool one_based, class T, class Int, class Size, class Count>
+/// `size` and the number n of columns may be constants. With base 0 several columns lie row by row; blocks that fit
+/// into registers have only one there.
+template <bool bsc, bool one_based, class T, class Int, class Size, class Count>
 struct Sweep {
-    static constexpr bool one = !std::is_same_v<Count, Index>, apart = one_based || one || in_registers<T, Size>;
+    static constexpr bool one = !std::is_same_v<Count, Index>, row_major = !one_based && !one && !in_registers<T, Size>;
 
     System system;
     Bsr<T, Int> a;
     Size size;
     Count n;
-    Operand<apart, T> x;
+    Dense<row_major, T> x;
 
     Index ahead() const { return system.lower ? 6144 : -6144; }
 
     /// The entry (r, q) of a block.
     ALWAYS_INLINE T entry(const T* block, Index r, Index q) const
     {
-        return block[by_columns == one_based ? r * size + q : q * size + r];
+        return block[bsc == one_based ? r * size + q : q * size + r];
     }
 
-    /// Calls step(columns of x) for a few of them at a time.
-    template <class Step>
-    ALWAYS_INLINE void for_columns(Step step) const
+    /// x_i -= Σ m_rq x_(j + q) for q in a range and a few columns; i and j are rows of x.
+    template <class Columns>
+    ALWAYS_INLINE void subtract(Columns x, Index i, const T* block, Index r, Index j, Range used) const
     {
-        for_few_columns<apart ? 4 : 4 * per_register<T>>(
-            n, [&]<Index count>(Index m) ALWAYS_INLINE { step(FewColumns<count, apart, T>{x.from_column(m)}); });
-    }
-
-    /// x_i -= Σ m_rq x_(j + q) for q in a range; i and j are rows of x.
-    ALWAYS_INLINE void subtract(Index i, const T* block, Index r, Index j, Range used) const
-    {
-        if (used.begin >= used.end) return;
-        const bool descending = by_columns && !one_based && !system.lower;
-        const auto place = [&](Index k) { return descending ? used.begin + used.end - 1 - k : k; };
-        if constexpr (one && !(by_columns && Complex<T>)) {  // only whole complex products gain from a register
-            T y = x.first[i];
-            for (Index k = used.begin; k < used.end; ++k)
-                y = subtract_product<!by_columns>(y, entry(block, r, place(k)), x.first[j + place(k)], !system.lower);
-            x.first[i] = y;
-            return;
+        const bool descending = bsc && !one_based && !system.lower;
+        auto row = x[i];
+        for (Index k = used.begin; k < used.end; ++k) {
+            const Index q = descending ? used.begin + used.end - 1 - k : k;
+            row = subtract_product<!bsc>(row, entry(block, r, q), x[j + q], !system.lower);
         }
-        for_columns([&](auto x) ALWAYS_INLINE {
-            auto row = x.load(i);
-            for (Index k = used.begin; k < used.end; ++k) {
-                const Index q = place(k);
-                row = subtract_product<!by_columns>(row, entry(block, r, q), x.load(j + q), !system.lower);
-            }
-            x.store(i, row);
-        });
+        x.set(i, row);
     }
 
     /// Solves with the triangle of a diagonal block; a missing one counts as zeros.
@@ -121,15 +103,18 @@ struct Sweep {
     {
         for (Index s = 0; s < size; ++s) {
             const Index r = system.lower ? s : size - 1 - s;
-            if (block) subtract(i + r, block, r, i, system.lower ? Range{0, r} : Range{r + 1, size});
+            const Range solved = system.lower ? Range{0, r} : Range{r + 1, size};
+            const auto subtract_solved = [&](auto x) ALWAYS_INLINE { subtract(x, i + r, block, r, i, solved); };
+            // An empty sum costs a single column less than a branch.
+            if (block && (one || s > 0)) for_columns(Range{0, n}, subtract_solved, x);
             const T d = block ? block[r * (size + 1)] : T{};
-            if constexpr (apart)
+            if constexpr (row_major)
+                divide_row(x.at(i + r, 0), n, d);
+            else
                 for (Index m = 0; m < n; ++m) {  // a complex number in one piece, or the next load waits for its parts
-                    T* const y = x.from_column(m).row(i + r);
+                    T* const y = x.at(i + r, m);
                     store_rows<1>(y, fill(quotient(*y, d)));
                 }
-            else
-                divide_row(x.row(i + r), n, d);
         }
     }
 
@@ -164,22 +149,23 @@ struct Sweep {
     /// x_i -= Σ M x_j over blocks of a block row. With base 1 a column sums from zero first.
     ALWAYS_INLINE void gather(Range blocks, Index i) const
     {
-        for_columns([&](auto x) ALWAYS_INLINE {
+        const auto gather_few = [&](auto x) ALWAYS_INLINE {
             for (Index r = 0; r < size; ++r) {
-                const auto old = x.load(i + r);
+                const auto old = x[i + r];
                 auto sum = one_based ? decltype(old){} : old;
                 for (Index p = blocks.begin; p < blocks.end; ++p) {
                     const T* values = a.values + p * size * size;
                     const Index j = a.column(p) * size;
                     for (Index q = 0; q < size; ++q)
                         if constexpr (one_based)
-                            sum = sum + entry(values, r, q) * x.load(j + q);
+                            sum = sum + entry(values, r, q) * x[j + q];
                         else
-                            sum = subtract_product<true>(sum, entry(values, r, q), x.load(j + q), !system.lower);
+                            sum = subtract_product<true>(sum, entry(values, r, q), x[j + q], !system.lower);
                 }
-                x.store(i + r, one_based ? old - sum : sum);
+                x.set(i + r, one_based ? old - sum : sum);
             }
-        });
+        };
+        for_columns(Range{0, n}, gather_few, x);
     }
 
     /// The same for a single vector, which always sums from zero: eight rows at a time.
@@ -207,11 +193,14 @@ struct Sweep {
     /// Takes the products with x_i out of the rows of its blocks, nearest to the diagonal first.
     ALWAYS_INLINE void scatter(Range blocks, Index i) const
     {
-        for (Index k = blocks.begin; k < blocks.end; ++k) {
-            const Index p = system.lower ? k : blocks.begin + blocks.end - 1 - k;
-            for (Index r = 0; r < size; ++r)
-                subtract(a.column(p) * size + r, a.values + p * size * size, r, i, {0, size});
-        }
+        const auto scatter_few = [&](auto x) ALWAYS_INLINE {
+            for (Index k = blocks.begin; k < blocks.end; ++k) {
+                const Index p = system.lower ? k : blocks.begin + blocks.end - 1 - k;
+                for (Index r = 0; r < size; ++r)
+                    subtract(x, a.column(p) * size + r, a.values + p * size * size, r, i, {0, size});
+            }
+        };
+        for_columns(Range{0, n}, scatter_few, x);
     }
 
     ALWAYS_INLINE void run() const
@@ -219,31 +208,31 @@ struct Sweep {
         for (Index k = 0; k < system.rows; ++k) {
             const Index i = system.lower ? k : system.rows - 1 - k;
             const Range row = a(i);
-            if (by_columns && system.lower && row.begin >= row.end) continue;
+            if (bsc && system.lower && row.begin >= row.end) continue;
             const Index place = a.first_not_left(row, i);
             const bool stored = a.is_in_column(row, place, i);
-            const bool before = system.lower != by_columns;
+            const bool before = system.lower != bsc;
             const Range others = before ? Range{row.begin, place} : Range{place + stored, row.end};
             const T* diagonal = stored ? a.values + place * size * size : nullptr;
             if constexpr (in_registers<T, Size>) {
                 for (Index m = 0; m < n; ++m) {
-                    T* const column = x.from_column(m).first;
+                    T* const column = x.at(0, m);
                     solve_row(size, others, diagonal, column, column + i * size);
                 }
             } else {
                 fetch(a.values + row.begin * size * size, (row.end - row.begin) * size * size, ahead());
-                if constexpr (!by_columns && one) gather_one(others, i * size);
-                if constexpr (!by_columns && !one) gather(others, i * size);
+                if constexpr (!bsc && one) gather_one(others, i * size);
+                if constexpr (!bsc && !one) gather(others, i * size);
                 if (system.nonunit) solve(diagonal, i * size);
-                if constexpr (by_columns) scatter(others, i * size);
+                if constexpr (bsc) scatter(others, i * size);
             }
         }
     }
 };
 
-template <bool by_columns, bool one_based, class T, class Int>
-void solve(const Int* lower, const Int* nonunit, const Int* mb, const Int* n, const Int* lb, const T* val,
-           const Int* indx, const Int* pntrb, const Int* pntre, T* x, const Int* ldx)
+template <bool bsc, bool one_based, class T, class Int>
+FLATTEN void solve(const Int* lower, const Int* nonunit, const Int* mb, const Int* n, const Int* lb, const T* val,
+                   const Int* indx, const Int* pntrb, const Int* pntre, T* x, const Int* ldx)
 {
     if (*mb < 1 || *n < 1 || *lb < 1) return;
     const System system = {*lower != 0, *nonunit != 0, *mb};
@@ -251,7 +240,7 @@ void solve(const Int* lower, const Int* nonunit, const Int* mb, const Int* n, co
     if (!system.lower) a.ahead = -a.ahead;
     const Index columns = *n, ld = columns == 1 ? 0 : *ldx;
     const auto run = [&](auto size, auto n) {
-        Sweep<by_columns, one_based, T, Int, decltype(size), decltype(n)>{system, a, size, n, {x, ld}}.run();
+        Sweep<bsc, one_based, T, Int, decltype(size), decltype(n)>{system, a, size, n, {x, ld}}.run();
     };
     const auto run_sized = [&](auto size) {
         if constexpr (in_registers<T, decltype(size)>)
@@ -261,7 +250,7 @@ void solve(const Int* lower, const Int* nonunit, const Int* mb, const Int* n, co
         else
             run(a.size, columns);
     };
-    if constexpr (!by_columns)
+    if constexpr (!bsc)
         if (columns == 1 || one_based) return with_size(a.size, run_sized);
     run_sized(a.size);
 }
@@ -286,10 +275,10 @@ void divide_by_diagonal(Index base, const Int* mb, Index n, const Int* lb, const
 
 using namespace zyn::spblas;
 
-#define SWEEP(name, p, Int, by_columns, base)                                                \
-    ZYN_EXPORT void zyn_spblas_##name(ZYN_BSR_SWEEP(p, Int))                                 \
-    {                                                                                        \
-        solve<by_columns, base>(lower, nonunit, mb, n, lb, val, indx, pntrb, pntre, x, ldx); \
+#define SWEEP(name, p, Int, bsc, base)                                                \
+    ZYN_EXPORT void zyn_spblas_##name(ZYN_BSR_SWEEP(p, Int))                          \
+    {                                                                                 \
+        solve<bsc, base>(lower, nonunit, mb, n, lb, val, indx, pntrb, pntre, x, ldx); \
     }
 #define ROUTINES(p, Int, width)                                                                                    \
     SWEEP(width##p##bsr_gauss, p, Int, false, 1)                                                                   \

@@ -130,18 +130,17 @@ FLATTEN void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Range 
     if constexpr (row_major) {
         for (Index e = entries.begin; e < entries.end;) {
             const Index first = e;
-            for_columns<row_major, false, T>(columns,
-                                             [&](auto few) { e = add_row(first, b.columns(few), c.columns(few)); });
+            const auto add = [&](auto x, auto y) { e = add_row(first, x, y); };
+            for_columns(columns, add, b, c);
         }
     } else {
-        for_columns<row_major, false, T>(columns, [&]<class V, bool whole>(Few<V, whole> few) {
-            const auto x = b.columns(few);
-            const auto y = c.columns(few);
-            if constexpr (width<V> == 1)
+        const auto add_all = [&](auto x, auto y) {
+            if constexpr (x.count == 1)
                 add_entries(k, a, entries, alpha, vector(x.first), vector(y.first));
             else
                 for (Index e = entries.begin; e < entries.end;) e = add_row(e, x, y);
-        });
+        };
+        for_columns(columns, add_all, b, c);
     }
 }
 

@@ -41,15 +41,11 @@ template <class T, class Int>
 struct Ordered {
     const Coo<T, Int>& a;
     Index first, step;
-    bool conjugated;
+    bool conjugate;
 
     Index row(Index p) const { return a.row(first + step * p); }
     Index column(Index p) const { return a.column(first + step * p); }
-    template <bool>  // row_sum asks like this; here `conjugated` decides
-    T value(Index p) const
-    {
-        return a.value(first + step * p, conjugated);
-    }
+    T value(Index p) const { return a.value(first + step * p, conjugate); }
     /// From memory, solutions take 3 to 5 % less time with entries fetched ahead.
     void fetch(Index p) const
     {
@@ -59,7 +55,7 @@ struct Ordered {
     }
     auto values_from(Index p) const
     {
-        return collect<T>([&](int k) { return value<false>(p + k); });
+        return collect<T>([&](int k) { return value(p + k); });
     }
 };
 
@@ -78,10 +74,10 @@ void solve_ordered(Kernel k, const Coo<T, Int>& a, Index count, Index m, Span co
         const Range others = {begin, p};
         T diagonal = number<T>(k.unit() ? 1 : 0);
         for (; p < count && entries.row(p) == i; ++p)
-            if (entries.column(p) == i && !k.unit()) diagonal = entries.template value<false>(p);
+            if (entries.column(p) == i && !k.unit()) diagonal = entries.value(p);
         return Equation<T, false>{i, others, Divisor<T, false>(diagonal)};
     };
-    solve_in_order<false>(entries, k.unit(), m, equation, columns, y);
+    solve_in_order(entries, k.unit(), m, equation, columns, y);
 }
 
 /// Sorted in the order of the solution: the rows, and in them the entries from the triangle's far end on. Then come m
@@ -116,7 +112,7 @@ bool solve_sorted(Kernel k, Coo<T, Int> a, Index count, Index m, Span columns, D
             divisor = values[triangle.lower ? diagonal.end - 1 : diagonal.begin];
         return Equation<T, false>{turn(triangle, m, r), sorted(r), Divisor<T, false>(divisor)};
     };
-    solve_in_order<false>(sorted, k.unit(), m, equation, columns, y);
+    solve_in_order(sorted, k.unit(), m, equation, columns, y);
     return true;
 }
 

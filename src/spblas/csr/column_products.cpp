@@ -16,17 +16,17 @@ void multiply_range(const Int* first, const Int* last, const Int* m, const Int*,
 {
     const Range columns = {*first - Index(1), *last}, rows = {0, *m};
     if (columns.begin >= columns.end || rows.end < 1) return;
-    const Csr<T, Int> a(val, indx, pntrb, pntre, k.base - '0');
+    const Csr<T, Int, k.conjugate()> a(val, indx, pntrb, pntre, k.base - '0');
     const Dense<k.row_major(), const T> from = {b, *ldb};
     const Dense<k.row_major(), T> to = {c, *ldc};
     if constexpr (k.kind == 'g' && !k.transposed())
-        multiply_rows<k.conjugate()>(a, *alpha, rows, columns, from, to);
+        multiply_rows(a, *alpha, rows, columns, from, to);
     else if constexpr (k.kind == 'g')
-        multiply_transposed<k.conjugate()>(a, *alpha, rows, columns, from, to);
+        multiply_transposed(a, *alpha, rows, columns, from, to);
     else if constexpr (k.transposed())
-        multiply_transposed_triangle<k.conjugate()>(a, k.stored(), *alpha, rows, columns, from, to);
+        multiply_transposed_triangle(a, k.stored(), *alpha, rows, columns, from, to);
     else
-        multiply_triangle_columns(a, k.conjugate(), k.stored(), k.mirror(), *alpha, rows, columns, from, to);
+        multiply_triangle_columns(a, k.stored(), k.mirror(), *alpha, rows, columns, from, to);
 }
 
 template <Kernel k, class T, class Int>
@@ -40,8 +40,8 @@ void multiply_whole(const Int* m, const Int* n, const T* alpha, const T* val, co
     if constexpr (k.unit())
         add_scaled(*m, columns, *alpha, from, to);
     else
-        multiply_diagonal<k.conjugate()>(Csr<T, Int>(val, indx, pntrb, pntre, k.base - '0'), *alpha, rows, columns,
-                                         from, to);
+        multiply_diagonal(Csr<T, Int, k.conjugate()>(val, indx, pntrb, pntre, k.base - '0'), *alpha, rows, columns,
+                          from, to);
 }
 
 }  // namespace

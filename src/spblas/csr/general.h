@@ -11,33 +11,33 @@
 
 namespace zyn::spblas {
 
-template <bool conjugate, bool row_major, class Span, class T, class Int>
-FLATTEN void multiply_rows(Csr<T, Int> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
+template <bool row_major, class Span, class T, class Int, bool conjugate>
+FLATTEN void multiply_rows(Csr<T, Int, conjugate> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
                            Dense<row_major, T> y)
 {
-    const auto step = [&](Index i, auto row, auto x, auto y) { y.add(i, alpha * row_sum<conjugate>(a, row, x)); };
+    const auto step = [&](Index i, auto row, auto x, auto y) { y.add(i, alpha * row_sum(a, row, x)); };
     for_rows(rows, columns, a, step, x, y);
 }
 
-template <bool conjugate, bool row_major, class Span, class T, class Int>
-FLATTEN void multiply_transposed(Csr<T, Int> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
-                                 Dense<row_major, T> y)
+template <bool row_major, class Span, class T, class Int, bool conjugate>
+FLATTEN void multiply_transposed(Csr<T, Int, conjugate> a, T alpha, Range rows, Span columns,
+                                 Dense<row_major, const T> x, Dense<row_major, T> y)
 {
     const auto step = [&](Index i, auto row, auto x, auto y) {
         if (row.begin >= row.end) return;  // x may end before empty rows
         const auto factor = alpha * x[i];
-        for (Index p = row.begin; p < row.end; ++p) y.add(a.column(p), a.template value<conjugate>(p) * factor);
+        for (Index p = row.begin; p < row.end; ++p) y.add(a.column(p), a.value(p) * factor);
     };
     for_rows(rows, columns, a, step, x, y);
 }
 
-template <bool conjugate, bool row_major, class Span, class T, class Int>
-FLATTEN void multiply_diagonal(Csr<T, Int> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
+template <bool row_major, class Span, class T, class Int, bool conjugate>
+FLATTEN void multiply_diagonal(Csr<T, Int, conjugate> a, T alpha, Range rows, Span columns, Dense<row_major, const T> x,
                                Dense<row_major, T> y)
 {
     const auto step = [&](Index i, auto row, auto x, auto y) {
         for (Index p = row.begin; p < row.end; ++p)
-            if (a.column(p) == i) y.add(i, (a.template value<conjugate>(p) * alpha) * x[i]);
+            if (a.column(p) == i) y.add(i, (a.value(p) * alpha) * x[i]);
     };
     for_rows(rows, columns, a, step, x, y);
 }

@@ -8,7 +8,8 @@
 
 namespace zyn::spblas {
 
-template <class T, class Int>
+/// With `conjugate` all values act conjugated.
+template <class T, class Int, bool conjugate = false>
 struct Csr : CompressedRows<Int> {
     const T* values;
 
@@ -26,18 +27,14 @@ struct Csr : CompressedRows<Int> {
         return row;
     }
 
-    template <bool conjugate>
-    T value(Index p) const
-    {
-        return conj_if<conjugate>(values[p]);
-    }
+    T value(Index p) const { return conj_if<conjugate>(values[p]); }
     /// As many values of a real matrix as fill a register.
     auto values_from(Index p) const { return load(values + p); }
 };
 
 /// The sum of a_ij x_j over the entries of a row, for a column of x or a block of them. Four partial sums take the
 /// entries in turn and meet as ((0 + 1) + 2) + 3; up to three entries that are left over come on top, one by one.
-template <bool conjugate, class Matrix, class X>
+template <class Matrix, class X>
 ALWAYS_INLINE inline auto row_sum(const Matrix& a, Range row, X x)
 {
     using V = std::remove_cvref_t<decltype(x[0])>;
@@ -56,11 +53,10 @@ ALWAYS_INLINE inline auto row_sum(const Matrix& a, Range row, X x)
     } else {
         for (; row.end - p >= 4; p += 4)
 #pragma GCC unroll 4
-            for (int k = 0; k < 4; ++k)
-                partial[k] = partial[k] + a.template value<conjugate>(p + k) * x[a.column(p + k)];
+            for (int k = 0; k < 4; ++k) partial[k] = partial[k] + a.value(p + k) * x[a.column(p + k)];
     }
     V sum = ((partial[0] + partial[1]) + partial[2]) + partial[3];
-    for (; p < row.end; ++p) sum = sum + a.template value<conjugate>(p) * x[a.column(p)];
+    for (; p < row.end; ++p) sum = sum + a.value(p) * x[a.column(p)];
     return sum;
 }
 

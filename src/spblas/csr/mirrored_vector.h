@@ -16,8 +16,8 @@ enum class Surplus {
     scaled       // the same, scaled by alpha term by term; with a diagonal of ones or zeros
 };
 
-template <Surplus surplus, Triangle triangle, Mirror mirror, bool conjugate, class T, class Int>
-void multiply_mirrored(Csr<T, Int> a, T alpha, Range rows, const T* x_first, T* y_first)
+template <Surplus surplus, Triangle triangle, Mirror mirror, class T, class Int, bool conjugate>
+void multiply_mirrored(Csr<T, Int, conjugate> a, T alpha, Range rows, const T* x_first, T* y_first)
 {
     using V = Single<T>;
     const auto x = vector(x_first).column(0);
@@ -26,13 +26,13 @@ void multiply_mirrored(Csr<T, Int> a, T alpha, Range rows, const T* x_first, T* 
         const auto row = a(i);
         const V scaled = alpha * x[i];
         const auto reflect = [&](Index p) {
-            const V term = a.template value<conjugate != (mirror == Mirror::conjugate)>(p) * scaled;
+            const V term = conj_if<mirror == Mirror::conjugate>(a.value(p)) * scaled;
             if (mirror == Mirror::negative)
                 y.subtract(a.column(p), term);
             else
                 y.add(a.column(p), term);
         };
-        const auto own = [&](Index p) { return a.template value<conjugate>(p) * x[a.column(p)]; };
+        const auto own = [&](Index p) { return a.value(p) * x[a.column(p)]; };
 
         if constexpr (surplus == Surplus::skipped) {
             V sum = {};
@@ -44,7 +44,7 @@ void multiply_mirrored(Csr<T, Int> a, T alpha, Range rows, const T* x_first, T* 
             }
             y.add(i, alpha * sum);
         } else if constexpr (surplus == Surplus::subtracted) {
-            V outside = V{} - row_sum<conjugate>(a, row, x);
+            V outside = V{} - row_sum(a, row, x);
             for (Index p = row.begin; p < row.end; ++p) {
                 const Index depth = triangle.depth(i, a.column(p));
                 if (depth > 0) reflect(p);
@@ -52,13 +52,13 @@ void multiply_mirrored(Csr<T, Int> a, T alpha, Range rows, const T* x_first, T* 
             }
             y.subtract(i, alpha * outside);
         } else {
-            y.add(i, alpha * row_sum<conjugate>(a, row, x));
+            y.add(i, alpha * row_sum(a, row, x));
             V outside = {};
             for (Index p = row.begin; p < row.end; ++p) {
                 if (triangle.depth(i, a.column(p)) > 0)
                     reflect(p);
                 else
-                    outside = outside + (a.template value<conjugate>(p) * alpha) * x[a.column(p)];
+                    outside = outside + (a.value(p) * alpha) * x[a.column(p)];
             }
             if (triangle.unit) y.add(i, scaled);
             y.subtract(i, outside);

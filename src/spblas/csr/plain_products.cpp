@@ -44,7 +44,7 @@ void symmvs(const Int* diagonal_last, const Int* n, const T* val, const Int* ind
             }
         }
         for (Index p = row.begin; p < row.end; ++p) y[a.column(p)] += a.values[p] * x[i];
-        y[i] += row_sum<false>(a, row, x);
+        y[i] += row_sum(a, row, x);
     }
 }
 

@@ -13,10 +13,10 @@
 namespace zyn::spblas {
 
 /// What p holds if it is the diagonal entry of row i, otherwise 0.
-template <bool conjugate, class T, class Int>
-T diagonal(const Csr<T, Int>& a, Range row, Index p, Index i)
+template <class T, class Int, bool conjugate>
+T diagonal(const Csr<T, Int, conjugate>& a, Range row, Index p, Index i)
 {
-    return a.is_in_column(row, p, i) ? a.template value<conjugate>(p) : T{};
+    return a.is_in_column(row, p, i) ? a.value(p) : T{};
 }
 
 /// sum + a x, where complex numbers add one real product after the other. In the imaginary part a.re x.im comes first,
@@ -57,31 +57,31 @@ struct Equation {
 
 /// Row i, whose diagonal entry lies at p, an end of `others`, if it is stored. A flag in place of the branch takes a
 /// tenth longer.
-template <bool conjugate, bool many, class T, class Int>
-Equation<T, many> equation_at(const Csr<T, Int>& a, bool unit, Index i, Index p, Range others)
+template <bool many, class T, class Int, bool conjugate>
+Equation<T, many> equation_at(const Csr<T, Int, conjugate>& a, bool unit, Index i, Index p, Range others)
 {
     T divisor = number<T>(unit ? 1 : 0);
     if (a.is_in_column(others, p, i)) {
-        if (!unit) divisor = a.template value<conjugate>(p);
+        if (!unit) divisor = a.value(p);
         p == others.begin ? ++others.begin : --others.end;
     }
     return {i, others, Divisor<T, many>(divisor)};
 }
 
-template <bool conjugate, bool unit, bool row_major, class Span, class T, class Int>
-FLATTEN void solve_lower(Csr<T, Int> a, Index m, Span columns, Dense<row_major, T> y)
+template <bool unit, bool row_major, class Span, class T, class Int, bool conjugate>
+FLATTEN void solve_lower(Csr<T, Int, conjugate> a, Index m, Span columns, Dense<row_major, T> y)
 {
     constexpr bool many = std::is_same_v<Span, Range>;
     const auto equation = [&](Index i) {
         const Range row = a(i);
         const Index p = a.first_not_left(row, i);
-        const T divisor = unit ? number<T>(1) : diagonal<conjugate>(a, row, p, i);
+        const T divisor = unit ? number<T>(1) : diagonal(a, row, p, i);
         return Equation<T, many>{i, {row.begin, p}, Divisor<T, many>(divisor, true)};
     };
     const auto step = [&](Index i, auto equation, auto y) {
         std::remove_cvref_t<decltype(y[i])> sum = {};
         for (Index p = equation.others.begin; p < equation.others.end; ++p) {
-            const T value = a.template value<conjugate>(p);
+            const T value = a.value(p);
             if constexpr (many)
                 sum = add_product<!unit>(sum, value, y[a.column(p)]);
             else
@@ -93,19 +93,19 @@ FLATTEN void solve_lower(Csr<T, Int> a, Index m, Span columns, Dense<row_major, 
 }
 
 /// Solves m rows one after the other, in the order in which equation(0), equation(1), ... give them.
-template <bool conjugate, class Matrix, bool row_major, class Span, class T, class Equations>
+template <class Matrix, bool row_major, class Span, class T, class Equations>
 FLATTEN void solve_in_order(const Matrix& a, bool unit, Index m, Equations equation, Span columns,
                             Dense<row_major, T> y)
 {
     const auto step = [&](Index, auto equation, auto y) {
-        const auto rest = y[equation.i] - row_sum<conjugate>(a, equation.others, y);
+        const auto rest = y[equation.i] - row_sum(a, equation.others, y);
         y.set(equation.i, unit ? rest : equation.divisor.divide(rest));
     };
     for_rows({0, m}, columns, equation, step, y);
 }
 
-template <bool conjugate, bool row_major, class Span, class T, class Int>
-void solve_upper(Csr<T, Int> a, bool unit, Index m, Span columns, Dense<row_major, T> y)
+template <bool row_major, class Span, class T, class Int, bool conjugate>
+void solve_upper(Csr<T, Int, conjugate> a, bool unit, Index m, Span columns, Dense<row_major, T> y)
 {
     constexpr bool many = std::is_same_v<Span, Range>;
     a.ahead = -a.ahead;
@@ -113,20 +113,21 @@ void solve_upper(Csr<T, Int> a, bool unit, Index m, Span columns, Dense<row_majo
         const Index i = m - 1 - k;
         const Range row = a(i);
         const Index p = a.first_not_left(row, i);
-        return equation_at<conjugate, many>(a, unit, i, p, {p, row.end});
+        return equation_at<many>(a, unit, i, p, {p, row.end});
     };
-    solve_in_order<conjugate>(a, unit, m, equation, columns, y);
+    solve_in_order(a, unit, m, equation, columns, y);
 }
 
-template <bool conjugate, bool row_major, class Span, class T, class Int>
-FLATTEN void solve_transposed(Csr<T, Int> a, bool lower, bool unit, Index m, Span columns, Dense<row_major, T> y)
+template <bool row_major, class Span, class T, class Int, bool conjugate>
+FLATTEN void solve_transposed(Csr<T, Int, conjugate> a, bool lower, bool unit, Index m, Span columns,
+                              Dense<row_major, T> y)
 {
     if (lower) a.ahead = -a.ahead;
     const auto equation = [&](Index k) {
         const Index i = lower ? m - 1 - k : k;
         const Range row = a(i);
         const Index p = lower ? a.last_not_right(row, i) : a.first_not_left(row, i);
-        return equation_at<conjugate, false>(a, unit, i, p, lower ? Range{row.begin, p + 1} : Range{p, row.end});
+        return equation_at<false>(a, unit, i, p, lower ? Range{row.begin, p + 1} : Range{p, row.end});
     };
     const auto step = [&](Index, auto equation, auto y) {
         const auto [i, others, divisor] = equation;
@@ -135,20 +136,20 @@ FLATTEN void solve_transposed(Csr<T, Int> a, bool lower, bool unit, Index m, Spa
         x = decltype(x){} - x;
         // away from the diagonal
         if (lower)
-            for (Index p = others.end; p-- > others.begin;) y.add(a.column(p), a.template value<conjugate>(p) * x);
+            for (Index p = others.end; p-- > others.begin;) y.add(a.column(p), a.value(p) * x);
         else
-            for (Index p = others.begin; p < others.end; ++p) y.add(a.column(p), a.template value<conjugate>(p) * x);
+            for (Index p = others.begin; p < others.end; ++p) y.add(a.column(p), a.value(p) * x);
     };
     for_rows({0, m}, columns, equation, step, y);
 }
 
 /// y_i := (alpha / a_ii) y_i
-template <bool conjugate, bool row_major, class Span, class T, class Int>
-FLATTEN void solve_diagonal(Csr<T, Int> a, T alpha, Index m, Span columns, Dense<row_major, T> y)
+template <bool row_major, class Span, class T, class Int, bool conjugate>
+FLATTEN void solve_diagonal(Csr<T, Int, conjugate> a, T alpha, Index m, Span columns, Dense<row_major, T> y)
 {
     const auto factor = [&](Index i) {
         const Range row = a(i);
-        return quotient(alpha, diagonal<conjugate>(a, row, a.first_not_left(row, i), i));
+        return quotient(alpha, diagonal(a, row, a.first_not_left(row, i), i));
     };
     const auto step = [](Index i, T factor, auto y) { y.set(i, factor * y[i]); };
     for_rows({0, m}, columns, factor, step, y);

@@ -11,15 +11,15 @@ void solve(Index m, Span columns, const T* alpha, const T* val, const Int* indx,
            Dense<row_major, T> y)
 {
     if (m < 1) return;
-    const Csr<T, Int> a(val, indx, pntrb, pntre, k.base - '0');
+    const Csr<T, Int, k.conjugate()> a(val, indx, pntrb, pntre, k.base - '0');
     if constexpr (k.kind == 'd')
-        solve_diagonal<k.conjugate()>(a, *alpha, m, columns, y);
+        solve_diagonal(a, *alpha, m, columns, y);
     else if constexpr (k.transposed())
-        solve_transposed<k.conjugate()>(a, k.lower(), k.unit(), m, columns, y);
+        solve_transposed(a, k.lower(), k.unit(), m, columns, y);
     else if constexpr (k.lower())
-        solve_lower<k.conjugate(), k.unit()>(a, m, columns, y);
+        solve_lower<k.unit()>(a, m, columns, y);
     else
-        solve_upper<k.conjugate()>(a, k.unit(), m, columns, y);
+        solve_upper(a, k.unit(), m, columns, y);
 }
 
 template <Kernel k, class T, class Int>

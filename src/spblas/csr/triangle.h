@@ -10,12 +10,12 @@
 namespace zyn::spblas {
 
 /// y_i += alpha · Σ a_ij x_j over the triangle's entries
-template <bool conjugate, class T, class Int>
-FLATTEN void multiply_triangle(Csr<T, Int> a, Triangle triangle, T alpha, Range rows, Dense<false, const T> x,
-                               Dense<false, T> y)
+template <class T, class Int, bool conjugate>
+FLATTEN void multiply_triangle(Csr<T, Int, conjugate> a, Triangle triangle, T alpha, Range rows,
+                               Dense<false, const T> x, Dense<false, T> y)
 {
     const auto step = [&](Index i, auto row, auto x, auto y) {
-        const auto term = [&](Index p) { return a.template value<conjugate>(p) * x[a.column(p)]; };
+        const auto term = [&](Index p) { return a.value(p) * x[a.column(p)]; };
         std::remove_cvref_t<decltype(x[i])> sum = {}, outside = {};
         if (triangle.unit) {
             for (Index p = row.begin; p < row.end; ++p) {
@@ -24,7 +24,7 @@ FLATTEN void multiply_triangle(Csr<T, Int> a, Triangle triangle, T alpha, Range 
             }
             sum = sum - (outside - x[i]);
         } else {
-            sum = row_sum<conjugate>(a, row, x);
+            sum = row_sum(a, row, x);
             for (Index p = row.begin; p < row.end; ++p)
                 if (triangle.outside(i, a.column(p))) sum = sum - term(p);
         }
@@ -35,15 +35,15 @@ FLATTEN void multiply_triangle(Csr<T, Int> a, Triangle triangle, T alpha, Range 
 
 /// y_j += (a_ij alpha) · x_i for the triangle's entries. With one vector the ones on the diagonal come before the
 /// entries outside are taken back, with many columns after them.
-template <bool conjugate, bool row_major, class Span, class T, class Int>
-FLATTEN void multiply_transposed_triangle(Csr<T, Int> a, Triangle triangle, T alpha, Range rows, Span columns,
-                                          Dense<row_major, const T> x, Dense<row_major, T> y)
+template <bool row_major, class Span, class T, class Int, bool conjugate>
+FLATTEN void multiply_transposed_triangle(Csr<T, Int, conjugate> a, Triangle triangle, T alpha, Range rows,
+                                          Span columns, Dense<row_major, const T> x, Dense<row_major, T> y)
 {
     constexpr bool one = std::is_same_v<Span, One>;
     const auto step = [&](Index i, auto row, auto x, auto y) {
         if (row.begin >= row.end && !triangle.unit) return;  // x may end before empty rows
         const auto xi = x[i];
-        const auto term = [&](Index p) { return (a.template value<conjugate>(p) * alpha) * xi; };
+        const auto term = [&](Index p) { return (a.value(p) * alpha) * xi; };
         for (Index p = row.begin; p < row.end; ++p) y.add(a.column(p), term(p));
         if (triangle.unit && one) y.add(i, alpha * xi);
         for (Index p = row.begin; p < row.end; ++p)

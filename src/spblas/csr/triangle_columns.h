@@ -12,25 +12,24 @@
 
 namespace zyn::spblas {
 
-template <bool row_major, class T, class Int>
-FLATTEN void multiply_triangle_columns(Csr<T, Int> a, bool conjugate, Triangle triangle, Mirror mirror, T alpha,
-                                       Range rows, Range columns, Dense<row_major, const T> b, Dense<row_major, T> c)
+template <bool row_major, class T, class Int, bool conjugate>
+FLATTEN void multiply_triangle_columns(Csr<T, Int, conjugate> a, Triangle triangle, Mirror mirror, T alpha, Range rows,
+                                       Range columns, Dense<row_major, const T> b, Dense<row_major, T> c)
 {
     // Four products are added from the last one on; in row-major storage with 32-bit integers from the first one on.
     constexpr int first = row_major && sizeof(Int) == 4 ? 0 : 3, next = first == 0 ? 1 : -1;
-    const auto value = [&](Index p) { return conjugate ? conj(a.values[p]) : a.values[p]; };
 
     const auto add_all = [&](Index i, auto row, auto b, auto c) {
         if (row.begin >= row.end) return;
         auto sum = c[i];
         Index p = row.begin;
         for (; row.end - p >= 4; p += 4) {
-            auto four = value(p + first) * b[a.column(p + first)];
+            auto four = a.value(p + first) * b[a.column(p + first)];
 #pragma GCC unroll 3
-            for (int k = first + next; k >= 0 && k < 4; k += next) four = four + value(p + k) * b[a.column(p + k)];
+            for (int k = first + next; k >= 0 && k < 4; k += next) four = four + a.value(p + k) * b[a.column(p + k)];
             sum = sum + alpha * four;
         }
-        for (; p < row.end; ++p) sum = sum + (value(p) * alpha) * b[a.column(p)];
+        for (; p < row.end; ++p) sum = sum + (a.value(p) * alpha) * b[a.column(p)];
         c.set(i, sum);
     };
     const auto correct = [&](Index i, auto row, auto b, auto c) {
@@ -42,11 +41,11 @@ FLATTEN void multiply_triangle_columns(Csr<T, Int> a, bool conjugate, Triangle t
             if (depth > 0) {
                 if (mirror == Mirror::none) continue;
                 if (mirror == Mirror::negative)
-                    c.subtract(j, (value(p) * alpha) * b[i]);
+                    c.subtract(j, (a.value(p) * alpha) * b[i]);
                 else
-                    c.add(j, (mirror == Mirror::conjugate ? conj(value(p)) : value(p)) * scaled);
+                    c.add(j, (mirror == Mirror::conjugate ? conj(a.value(p)) : a.value(p)) * scaled);
             } else if (depth < 0 || triangle.unit || mirror == Mirror::negative) {
-                outside = outside + (value(p) * alpha) * b[j];
+                outside = outside + (a.value(p) * alpha) * b[j];
             }
         }
         c.set(i, (triangle.unit ? c[i] + scaled : c[i]) - outside);

@@ -21,17 +21,17 @@ void multiply_range(const Int* first, const Int* last, const Int*, const T* alph
 {
     Range rows = {*first - Index(1), *last};
     if (rows.begin >= rows.end) return;
-    Csr<T, Int> a(val, indx, pntrb, pntre, k.base - '0');
+    Csr<T, Int, k.conjugate()> a(val, indx, pntrb, pntre, k.base - '0');
     if constexpr (k.kind == 'g') {
-        multiply_rows<k.conjugate()>(a, *alpha, rows, One(), vector(x), vector(y));
+        multiply_rows(a, *alpha, rows, One(), vector(x), vector(y));
     } else if constexpr (k.kind == 't') {
-        multiply_triangle<k.conjugate()>(a, k.stored(), *alpha, rows, vector(x), vector(y));
+        multiply_triangle(a, k.stored(), *alpha, rows, vector(x), vector(y));
     } else {
         if constexpr (k.kind == 's' && k.op == 'n' && !k.unit()) {  // x and y begin at the first row
             a.begin_at(rows.begin);
             rows = {0, rows.end - rows.begin};
         }
-        multiply_mirrored<surplus(k), k.stored(), k.mirror(), k.conjugate()>(a, *alpha, rows, x, y);
+        multiply_mirrored<surplus(k), k.stored(), k.mirror()>(a, *alpha, rows, x, y);
     }
 }
 
@@ -44,13 +44,13 @@ void multiply_whole(const Int* m, const T* alpha, const T* val, const Int* indx,
     if constexpr (k.unit() && k.kind == 'd') {
         add_scaled(*m, One(), *alpha, vector(x), vector(y));
     } else {
-        const Csr<T, Int> a(val, indx, pntrb, pntre, k.base - '0');
+        const Csr<T, Int, k.conjugate()> a(val, indx, pntrb, pntre, k.base - '0');
         if constexpr (k.kind == 'g')
-            multiply_transposed<k.conjugate()>(a, *alpha, rows, One(), vector(x), vector(y));
+            multiply_transposed(a, *alpha, rows, One(), vector(x), vector(y));
         else if constexpr (k.kind == 'd')
-            multiply_diagonal<k.conjugate()>(a, *alpha, rows, One(), vector(x), vector(y));
+            multiply_diagonal(a, *alpha, rows, One(), vector(x), vector(y));
         else
-            multiply_transposed_triangle<k.conjugate()>(a, k.stored(), *alpha, rows, One(), vector(x), vector(y));
+            multiply_transposed_triangle(a, k.stored(), *alpha, rows, One(), vector(x), vector(y));
     }
 }
 

@@ -24,15 +24,13 @@ struct Run {
     bool conjugate, negative;
 };
 
-/// Dense matrices, column by column, and the columns that count.
+/// The dense side of a product.
 template <class T>
 struct Operands {
     Range columns;
     T alpha;
-    const T* b;
-    Index ldb;
-    T* c;
-    Index ldc;
+    Dense<false, const T> b;
+    Dense<false, T> c;
 };
 
 /// Adds runs over rows that all of them have, for `width` neighbouring columns. A vector gets a (alpha x), a matrix
@@ -41,21 +39,21 @@ template <bool vector, int count, int width, class T>
 void add_runs(const Run<T>* const* runs, Range rows, const Operands<T>& operands, Index column)
 {
     using V = Lanes<Real<T>>;
-    const Index ldb = operands.ldb, ldc = operands.ldc;
-    T* c = operands.c + column * ldc + rows.begin;
+    const Index ldb = operands.b.ld, ldc = operands.c.ld;
+    T* c = operands.c.at(rows.begin, column);
     const T *values[count], *b[count];
     V alpha[count], conjugate[count], negative[count];
 #pragma GCC unroll 8
     for (int r = 0; r < count; ++r) {
         const Run<T>& run = *runs[r];
         values[r] = run.values + (rows.begin - run.rows.begin);
-        b[r] = operands.b + column * ldb + (rows.begin + run.shift);
+        b[r] = operands.b.at(rows.begin + run.shift, column);
         conjugate[r] = fill(number<T>(0, run.conjugate ? -0.0 : 0));
         negative[r] = fill<Real<T>>(run.negative ? -0.0 : 0);
         alpha[r] = fill(operands.alpha);
         if constexpr (!Complex<T>) alpha[r] = turn_signs(alpha[r], negative[r]);  // once for all products
     }
-    sweep<T>(rows.end - rows.begin, [&]<Index step>(Index i) ALWAYS_INLINE {
+    in_steps<T>(rows.end - rows.begin, [&]<Index step>(Index i) ALWAYS_INLINE {
         V sum[width];
 #pragma GCC unroll 4
         for (int j = 0; j < width; ++j) sum[j] = load_rows<step>(c + j * ldc + i);

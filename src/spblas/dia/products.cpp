@@ -44,10 +44,7 @@ template <bool vector, class T, class Int>
 void multiply(Kernel k, Index m, Index n, const T* val, Index lval, const Int* idiag, Index ndiag,
               const Operands<T>& operands)
 {
-    if (k.unit()) {
-        const auto& [columns, alpha, b, ldb, c, ldc] = operands;
-        add_scaled(m, columns, alpha, Dense<false, const T>{b, ldb}, Dense<false, T>{c, ldc});
-    }
+    if (k.unit()) add_scaled(m, operands.columns, operands.alpha, operands.b, operands.c);
 
     // The distance in op(A), or n where a diagonal doesn't count. Not every distance could be negated.
     const bool transposed = k.transposed();
@@ -82,7 +79,8 @@ template <class T, class Int>
 void multiply_vector(Kernel k, const Int*, const Int*, const Int* m, const Int* n, const T* alpha, const T* val,
                      const Int* lval, const Int* idiag, const Int* ndiag, const T* x, T* y)
 {
-    multiply<true, T>(k, *m, k.kind == 'd' ? *m : *n, val, *lval, idiag, *ndiag, {{0, 1}, *alpha, x, 0, y, 0});
+    multiply<true, T>(k, *m, k.kind == 'd' ? *m : *n, val, *lval, idiag, *ndiag,
+                      {{0, 1}, *alpha, vector(x), vector(y)});
 }
 
 template <class T, class Int>
@@ -91,7 +89,7 @@ void multiply_columns(Kernel k, const Int* first, const Int* last, const Int* m,
                       const void*, T* c, const Int* ldc)
 {
     multiply<false, T>(k, *m, k.kind == 'd' ? *m : *n, val, *lval, idiag, *ndiag,
-                       {{*first - Index(1), *last}, *alpha, b, *ldb, c, *ldc});
+                       {{*first - Index(1), *last}, *alpha, {b, *ldb}, {c, *ldc}});
 }
 
 }  // namespace

@@ -24,7 +24,7 @@ template <class T>
 void subtract_rows(Index n, const T* a, bool conjugate, const T* x, T* y)
 {
     const auto signs = fill(number<T>(0, conjugate ? -0.0 : 0));
-    sweep<T>(n, [&]<Index step>(Index i) {
+    in_steps<T>(n, [&]<Index step>(Index i) {
         const auto value = turn_signs(load_rows<step>(a + i), signs);
         store_rows<step>(y + i, load_rows<step>(y + i) - times<T>(value, load_rows<step>(x + i)));
     });
@@ -59,17 +59,9 @@ struct OffDiagonals {
     }
 };
 
-/// Right-hand sides, column by column.
-template <class T>
-struct Sides {
-    Range columns;
-    T* y;
-    Index ldy;
-};
-
-/// Solves op(A) x = y with the triangle's diagonals and the main one, which is null for ones.
+/// Solves op(A) x = y for some columns with the triangle's diagonals and the main one, which is null for ones.
 template <class T, class Int>
-void solve(Kernel k, OffDiagonals<T, Int> a, const T* main, Sides<T> sides)
+void solve(Kernel k, OffDiagonals<T, Int> a, const T* main, Range columns, Dense<false, T> y)
 {
     const bool transposed = k.transposed(), conjugate = k.conjugate(), down = a.lower != transposed;
     const Index m = a.m, step = down ? 1 : -1;
@@ -87,8 +79,7 @@ void solve(Kernel k, OffDiagonals<T, Int> a, const T* main, Sides<T> sides)
         return conjugate ? conj(a_ij) : a_ij;
     };
     const auto solve_in_turn = [&](Range rows) {
-        for_columns<false, true, T>(sides.columns, [&](auto few) FLATTEN {
-            const auto y = Dense<false, T>{sides.y, sides.ldy}.columns(few);
+        const auto solve_few = [&](auto y) FLATTEN {
             Index i = down ? rows.begin : rows.end - 1, done = down ? i : m - 1 - i;
             auto before = done > 0 ? y[i - step] : decltype(y[i]){};
             for (Index left = rows.end - rows.begin; left > 0; --left, i += step, ++done) {
@@ -101,16 +92,15 @@ void solve(Kernel k, OffDiagonals<T, Int> a, const T* main, Sides<T> sides)
                 y.set(i, x);
                 before = x;
             }
-        });
+        };
+        for_columns(columns, solve_few, y);
     };
     const auto take_out = [&](Range rows, Index d) {
         const Index reach = a.reach(d), offset = step * reach;
         const Index begin = std::max(rows.begin, down ? 0 : reach), end = std::min(rows.end, down ? m - reach : m);
         const T* values = a.values(d) + (transposed ? begin : begin + offset);
-        for (Index j = sides.columns.begin; j < sides.columns.end && begin < end; ++j) {
-            T* y = sides.y + j * sides.ldy + begin;
-            subtract_rows(end - begin, values, conjugate, y, y + offset);
-        }
+        for (Index j = columns.begin; j < columns.end && begin < end; ++j)
+            subtract_rows(end - begin, values, conjugate, y.at(begin, j), y.at(begin + offset, j));
     };
     for (Index done = 0; done < m; done += height) {
         const Index left = std::min(height, m - done);
@@ -118,8 +108,8 @@ void solve(Kernel k, OffDiagonals<T, Int> a, const T* main, Sides<T> sides)
         if (inner < a.count)
             solve_in_turn(rows);
         else if (main)
-            for (Index j = sides.columns.begin; j < sides.columns.end; ++j)
-                divide_rows(left, main + rows.begin, conjugate, sides.y + j * sides.ldy + rows.begin);
+            for (Index j = columns.begin; j < columns.end; ++j)
+                divide_rows(left, main + rows.begin, conjugate, y.at(rows.begin, j));
         for (Index d = 0; d < inner; ++d) take_out(rows, farthest_first ? d : inner - 1 - d);
     }
 }

@@ -1,4 +1,4 @@
-// y += alpha op(A) x with all blocks of a real matrix, up to 6 rows each.
+// y += alpha op(A) x with all blocks of a real matrix, whose blocks have up to 6 rows.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,7 @@
 namespace zyn::spblas {
 
 template <bool by_columns, class T, class Int, Index size, class Factor>
-struct WholeProduct {
+struct GeneralProduct {
     using Rows = Segment<T, size>;
 
     Bsr<T, Int> a;
@@ -66,13 +66,13 @@ struct WholeProduct {
 };
 
 template <bool by_columns, class T, class Int, Index size>
-void multiply_whole(bool transposed, const Bsr<T, Int>& a, Index rows, std::integral_constant<Index, size>, T alpha,
-                    const T* x, T* y)
+void multiply_general(bool transposed, const Bsr<T, Int>& a, Index rows, std::integral_constant<Index, size>, T alpha,
+                      const T* x, T* y)
 {
     // In a function of its own: inlined among other sizes, a block of 4 rows takes 1.5 times as long.
     const auto run = [&]<class Factor>(Factor factor) __attribute__((noinline))
     {
-        const WholeProduct<by_columns, T, Int, size, Factor> product = {a, rows, factor, x, y};
+        const GeneralProduct<by_columns, T, Int, size, Factor> product = {a, rows, factor, x, y};
         transposed ? product.transposed() : product.direct();
     };
     alpha == 1 ? run(NoFactor()) : run(alpha);

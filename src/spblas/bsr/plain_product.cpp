@@ -1,4 +1,4 @@
-// y := A x over a range of block rows, whose blocks lie by columns: zyn_spblas_?bsr1ng__f__gemvout_par.
+// y := A x over a range of block rows, without alpha. Blocks lie by columns: zyn_spblas_?bsr1ng__f__gemvout_par.
 //
 // The order of additions depends on the kind of numbers, the size of the blocks and the width of the integers.
 #include <algorithm>
@@ -92,8 +92,8 @@ void add_large(Index size, const T* a, const T* x, T* y)
 }
 
 template <class T, class Int>
-void multiply_general(const Int* first, const Int* last, const void*, const Int* lb, const T*, const T* val,
-                      const Int* indx, const Int* pntrb, const Int* pntre, const T* x, T* y)
+void gemv(const Int* first, const Int* last, const void*, const Int* lb, const T*, const T* val, const Int* indx,
+          const Int* pntrb, const Int* pntre, const T* x, T* y)
 {
     constexpr bool wide = sizeof(Int) == 8;
     if (*last < *first || *lb < 1) return;
@@ -129,6 +129,6 @@ using namespace zyn::spblas;
 #define ROUTINES(p, Int, width)                                                          \
     ZYN_EXPORT void zyn_spblas_##width##p##bsr1ng__f__gemvout_par(ZYN_BSR_RANGE(p, Int)) \
     {                                                                                    \
-        multiply_general(first, last, unused, lb, alpha, val, indx, pntrb, pntre, x, y); \
+        gemv(first, last, unused, lb, alpha, val, indx, pntrb, pntre, x, y);             \
     }
 ZYN_ALL_TYPES(ROUTINES)
