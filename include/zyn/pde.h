@@ -138,8 +138,8 @@ enum zyn_pdepl_integer {
 /* Fields of a solver's dpar. It has 5n/2 + 12 numbers for each axis but the last, and on the sphere another n_lat. */
 enum zyn_pdepl_real {
     ZYN_PDEPL_STEPS = 0, /* lengths before a commit; sphere: the third is where the latitude starts */
-    /* A new q takes a new init and a whole commit. Sphere: a commit multiplies it by a step squared, so store it anew
-       before the next one, which may bring another q. */
+    /* A new q takes a free, an init and a whole commit. Sphere: a commit multiplies it by a step squared, so store it
+       anew before the next one, which may bring another q. */
     ZYN_PDEPL_Q = 3,
     /* With slopes alone, and on the whole sphere, q = 0 leaves a constant in u free. The plain mean of the grid is then
        0, or, where the tolerance is below 0, the solver fails. */
