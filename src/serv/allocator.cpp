@@ -3,10 +3,13 @@
 #include "serv/allocator.h"
 
 #include <dlfcn.h>
+#include <pthread.h>
 #include <sys/mman.h>
 
+#include <atomic>
 #include <cstdint>
 #include <cstdlib>
+#include <mutex>
 
 namespace zyn {
 
@@ -48,11 +51,21 @@ Allocator choose()
     return {allocate, std::calloc, std::realloc, std::free};
 }
 
+constinit std::mutex choosing;
+
+// A fork waits for a choice that another thread is making: in the child it would never end.
+const int registered = pthread_atfork([] { choosing.lock(); }, [] { choosing.unlock(); }, [] { choosing.unlock(); });
+
 }  // namespace
 
 Allocator& allocator()
 {
-    static Allocator chosen = choose();
+    static constinit Allocator chosen{};
+    static constinit std::atomic<bool> done = false;
+    if (!done.load(std::memory_order_acquire)) {
+        const std::lock_guard lock(choosing);
+        if (!done) chosen = choose(), done = true;
+    }
     return chosen;
 }
 

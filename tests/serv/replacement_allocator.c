@@ -1,7 +1,11 @@
-/* A replacement allocator that counts. With INCOMPLETE, one of its four entries is missing. */
+/* A replacement allocator that counts. With INCOMPLETE, one of its four entries is missing. It takes its time to load,
+   so that others can act meanwhile. */
 #include <stdlib.h>
+#include <unistd.h>
 
 int blocks_taken;
+
+__attribute__((constructor)) static void load(void) { usleep(100000); }
 
 static void* counted_malloc(size_t bytes)
 {
