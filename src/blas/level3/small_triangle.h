@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <optional>
 
 #include "blas/level3/blocks.h"
 #include "blas/level3/systems.h"
@@ -19,7 +18,7 @@ template <class T>
 class Factors {
     static constexpr Index little = 64, gap = 16 / sizeof(T);
     T aside[little * (little + gap)];
-    std::optional<WorkBuffer> buffer;
+    WorkBuffer buffer;
     const T* factors;
 
 public:
@@ -39,8 +38,8 @@ public:
             copy = nullptr;
         } else if (order > little) {
             ld = largest_triangle<T> + gap;
-            buffer.emplace(order * ld * sizeof(T));
-            copy = static_cast<T*>(buffer->get());
+            buffer = WorkBuffer(order * ld * sizeof(T));
+            copy = static_cast<T*>(buffer.get());
         }
         if (!copy) ld = task.lda;
         factors = copy ? copy : task.a;

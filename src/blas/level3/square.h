@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <optional>
 
 #include "base/scalar.h"
 #include "serv/work_buffer.h"
@@ -17,7 +16,7 @@ class Square {
     /// Columns that lay 2^n bytes apart would drive one another out of the cache: this much lies between them.
     static constexpr Index gap = 8;
     T aside[little * (little + gap)];
-    std::optional<WorkBuffer> buffer;
+    WorkBuffer buffer;
 
 public:
     T* at = aside;
@@ -27,9 +26,9 @@ public:
     Square(Index most, Index size)
     {
         if (std::min(most, size) <= little) return;
-        buffer.emplace(std::min(most, size) * (most + gap) * sizeof(T), 64);
-        if (!*buffer) return;
-        at = static_cast<T*>(buffer->get());
+        buffer = WorkBuffer(std::min(most, size) * (most + gap) * sizeof(T), 64);
+        if (!buffer) return;
+        at = static_cast<T*>(buffer.get());
         order = most;
         ld = most + gap;
     }

@@ -8,7 +8,6 @@
 #include "blas/multiply/multiply.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "base/export.h"
 #include "base/option.h"
@@ -70,11 +69,11 @@ template <class T>
     alignas(16) T on_stack[few];
     auto* packed = reinterpret_cast<Real<T>*>(on_stack);
     Index row_block = (m + height - 1) / height * height;
-    std::optional<WorkBuffer> buffer;
+    WorkBuffer buffer;
     if (const Index steps = std::min(k, longest); row_block * steps > few) {
-        buffer.emplace(many * sizeof(T));
-        if (*buffer) packed = static_cast<Real<T>*>(buffer->get());
-        row_block = std::min(row_block, (*buffer ? many : few) / steps / height * height);
+        buffer = WorkBuffer(many * sizeof(T));
+        if (buffer) packed = static_cast<Real<T>*>(buffer.get());
+        row_block = std::min(row_block, (buffer ? many : few) / steps / height * height);
     }
 
     constexpr bool can_be_in_place = sizeof(Real<T>) == 8;
