@@ -30,7 +30,7 @@ struct Team {
         const Index part = std::max(each / 4, std::min(each, least));
         std::atomic<Index> next = 0;
         std::atomic<int> result = 0;
-        Workers::of_this_process().run(threads, [&](int i) {
+        workers.run(threads, [&](int i) {
             void* own = work ? static_cast<char*>(work) + i * several->max_work_size : nullptr;
             for (Index first; !result && (first = next.fetch_add(part)) < total;) {
                 int none = 0;
