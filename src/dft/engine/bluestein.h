@@ -50,10 +50,10 @@ private:
     void transform(Direction direction, Get get, Put put, T* work) const;
 
     Index n;
-    Table<Index> powers;  // of g, for such a prime
-    std::variant<PowerOfTwo<T>, MixedRadix<T>> padded;
+    Table<Index> powers;      // of g, for such a prime
     Table<Complex> chirp;     // for other lengths
     Table<Complex> spectrum;  // of the conjugate chirp, or of the roots; divided by m
+    std::variant<PowerOfTwo<T>, MixedRadix<T>> padded;
 };
 
 }  // namespace zyn::dft

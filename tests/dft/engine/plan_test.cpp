@@ -53,8 +53,8 @@ std::vector<T> everywhere(const std::vector<T>& x, Index room, Index work_bytes,
 
 /// Lengths for each method: codelets, powers of two within and beyond the cache, passes, the definition, convolutions
 /// of both kinds.
-constexpr Index lengths[] = {1,       2,  7,   16,  32, 64, 128, 256, 512, 2048, 1 << 15, 1 << 16,
-                             1 << 17, 24, 194, 360, 17, 89, 97,  257, 291, 1009, 4099};
+constexpr Index lengths[] = {1,  2,   7,   16, 32, 64, 128, 256, 512,  2048, 1 << 15, 1 << 16, 1 << 17,
+                             24, 194, 360, 17, 89, 97, 257, 291, 1009, 4099, 8209,    32771};
 
 TYPED_TEST(Plans, ComplexAndSplitDataOfAnyLength)
 {
@@ -138,6 +138,15 @@ TYPED_TEST(Plans, RealDataInThreeOrders)
     }
 }
 
+// An error that all results share would add up in what is computed from them.
+TYPED_TEST(Plans, FindNothingElseInAConstant)
+{
+    const Index n = 433;
+    std::vector<TypeParam> x(2 * n, 1);
+    commit<TypeParam>(Data::complex, n)->complex(Direction::forward, x.data(), x.data());
+    for (Index i = 2; i < 2 * n; ++i) ASSERT_NEAR(x[i], 0, 10 * std::numeric_limits<TypeParam>::epsilon()) << i;
+}
+
 TYPED_TEST(Plans, ScaleByDirection)
 {
     using T = TypeParam;
@@ -183,6 +192,7 @@ TEST(Plan, ReportsItsWorkspace)
                        {Data::complex, 32, 0, 0},
                        {Data::complex, 64, 1056, 544},
                        {Data::complex, 97, 6496, 3296},
+                       {Data::complex, 8209, 589888, 524352},
                        {Data::split, 194, 6272, 6496},
                        {Data::split, 1 << 14, 262176, 131104},
                        {Data::complex, 1 << 15, 65568, 262176},
