@@ -78,7 +78,7 @@ enum zyn_dft_setting {
     ZYN_DFT_COMPLEX_COMPLEX = 39, /* complex numbers, real and imaginary part side by side */
     ZYN_DFT_COMPLEX_REAL = 40,    /* half a spectrum packed as real numbers */
     ZYN_DFT_REAL_COMPLEX = 41,
-    ZYN_DFT_REAL_REAL = 42, /* real numbers; of complex data, the two parts in two arrays */
+    ZYN_DFT_REAL_REAL = 42, /* real numbers; of complex data the two parts in two arrays, in one dimension only */
     ZYN_DFT_IN_PLACE = 43,
     ZYN_DFT_NOT_IN_PLACE = 44,
     ZYN_DFT_ORDERED = 48,
@@ -239,7 +239,8 @@ struct zyn_dft_record {
 
 #define ZYN_DFT_MAGIC 0x544644 /* "DFT" */
 
-/* lengths: dimension 0 first. A new descriptor is in place, unscaled, and transforms once. */
+/* lengths: dimension 0 first. A new descriptor is in place, unscaled, and transforms once. Its half spectra are
+   packed_ccs: an array of n real numbers needs room for n + 2. */
 int32_t zyn_dft_create_descriptor_md(zyn_dft_record** descriptor, uint32_t precision, int32_t domain, int64_t rank,
                                      const int64_t* lengths);
 int32_t zyn_dft_determine_nioargs(const zyn_dft_record* descriptor); /* how many arrays compute takes */

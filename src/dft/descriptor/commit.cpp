@@ -113,8 +113,10 @@ int commit_complex(Record* dimension, Record* d)
     const auto kernels = Fields<T>::parallel_kernel;
     if (status == ZYN_DFT_TOO_LONG && dimension->*kernels[0] && dimension->*kernels[1]) return ZYN_DFT_SUCCESS;
     const bool contiguous = d->rank == 1 && d->input_stride == 1 && d->output_stride == 1;
-    if (status == ZYN_DFT_TOO_LONG && ordered && contiguous && commit_long<T>(dimension) == ZYN_DFT_SUCCESS)
-        return ZYN_DFT_SUCCESS;
+    if (status == ZYN_DFT_TOO_LONG && ordered && contiguous) {
+        const int result = commit_long<T>(dimension);
+        return result == ZYN_DFT_PRIME_LENGTH ? status : result;
+    }
     if (!status && ordered) prefer(complex_kernels<T>(dimension->length), dimension, Fields<T>::complex_kernel);
     return status;
 }

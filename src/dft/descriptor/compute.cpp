@@ -81,7 +81,7 @@ zyn_dft_kernel* kernel_of(const zyn_dft_record* dimension)
 template <class T, Kind kind, Direction direction, bool in_place>
 int drive(zyn_dft_record* d, void* in, void* out, void* work)
 {
-    return transform<T, kind>(d, in_place, direction, in, out, d->number_of_transforms, {work});
+    return run_batch<T, kind>(d, in_place, direction, in, out, d->number_of_transforms, {work});
 }
 
 /// On as many threads as the descriptor allows. They share a batch by transforms.
@@ -92,11 +92,11 @@ int drive_several(const zyn_dft_record* d, bool in_place, Direction direction, T
     const Team team{workspace(d), d};
     // Results that could lie on the data of other transforms take the batch as a whole.
     const bool apart = in_place && kind == Kind::real && !overlay(d, direction, in, out, count);
-    if (apart || count == 1) return transform<T, kind>(d, in_place, direction, in, out, count, team);
+    if (apart || count == 1) return run_batch<T, kind>(d, in_place, direction, in, out, count, team);
     const Index in_distance = input_parts(kind, direction) * d->input_distance;
     const Index out_distance = in_place ? in_distance : output_parts(kind, direction) * d->output_distance;
     return team.share_out(count, [&](Index first, Index some, void* work) {
-        return transform<T, kind>(d, in_place, direction, in + first * in_distance, out + first * out_distance, some,
+        return run_batch<T, kind>(d, in_place, direction, in + first * in_distance, out + first * out_distance, some,
                                   {work});
     });
 }

@@ -7,12 +7,12 @@ using namespace zyn::dft;
 #define IN_PLACE(name, T, kind, direction)                                                                  \
     ZYN_EXPORT int32_t zyn_dft_x##name ZYN_DFT_IN_PLACE_ARGUMENTS                                           \
     {                                                                                                       \
-        return transform<T, Kind::kind>(descriptor, true, Direction::direction, data, data, count, {work}); \
+        return run_batch<T, Kind::kind>(descriptor, true, Direction::direction, data, data, count, {work}); \
     }
 #define TWO_SIDES(name, T, kind, direction, in_place)                                                        \
     ZYN_EXPORT int32_t zyn_dft_x##name ZYN_DFT_ARGUMENTS                                                     \
     {                                                                                                        \
-        return transform<T, Kind::kind>(descriptor, in_place, Direction::direction, in, out, count, {work}); \
+        return run_batch<T, Kind::kind>(descriptor, in_place, Direction::direction, in, out, count, {work}); \
     }
 
 #define DEFINE(d, z, T)                                     \

@@ -52,7 +52,7 @@ int transform_packed(const zyn_dft_record* d, bool in_place, Direction direction
                      Index count, const Team& team);
 
 template <class T, Kind kind>
-inline constexpr auto transform = kind == Kind::complex ? transform_complex<T>
+inline constexpr auto run_batch = kind == Kind::complex ? transform_complex<T>
                                   : kind == Kind::real  ? transform_real<T>
                                                         : transform_packed<T>;
 

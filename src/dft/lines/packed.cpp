@@ -65,13 +65,14 @@ int transform_rows(const LineKernel& kernel, void* data, Index stride, Index dis
                               {rows, packed_size(stored_order(d), d->length), stride, 0, distance}, count);
 }
 
-/// Some inner columns of a plane, the first of them at `in` and `out`.
+/// Some inner columns of a plane, the first of them at `in` and `out`. Rows of one or two numbers have none.
 template <class T>
-int transform_inner(zyn_dft_kernel* kernel, const zyn_dft_record* column, const void* in, Index in_stride0,
-                    Index in_stride1, void* out, Index out_stride0, Index out_stride1, Index count, void* work)
+int transform_inner(zyn_dft_kernel* kernel, const zyn_dft_record* d, const void* in, Index in_stride0, Index in_stride1,
+                    void* out, Index out_stride0, Index out_stride1, Index count, void* work)
 {
-    const Index length = column->length;
-    return transform_lines<T>({kernel, column, work},
+    if (d->length <= 2) return 0;
+    const Index length = d->next->length;
+    return transform_lines<T>({kernel, d->next, work},
                               {static_cast<const T*>(in), length, in_stride1, in_stride0, 2 * in_stride0},
                               {static_cast<T*>(out), length, out_stride1, out_stride0, 2 * out_stride0}, count);
 }
@@ -114,26 +115,26 @@ using namespace zyn::dft;
     }                                                                                                                  \
     ZYN_EXPORT void zyn_dft_##dz##2_r_dft ZYN_DFT_LINES_ARGUMENTS                                                      \
     {                                                                                                                  \
-        *status = transform_inner<T>(kernel, descriptor->next, data, *stride0, *stride1, data, *stride0, *stride1,     \
-                                     *count, work);                                                                    \
+        *status =                                                                                                      \
+            transform_inner<T>(kernel, descriptor, data, *stride0, *stride1, data, *stride0, *stride1, *count, work);  \
     }
 
-#define DEFINE(d, z, T)                                                                                   \
-    DEFINE_SHARES(d##z, T, forward)                                                                       \
-    DEFINE_SHARES(z##d, T, backward)                                                                      \
-    ZYN_EXPORT void zyn_dft_##d##z##2_c_dft ZYN_DFT_LINES_ARGUMENTS                                       \
-    {                                                                                                     \
-        *status = transform_rows<T>({kernel, descriptor, work}, data, *stride0, *stride1, *count);        \
-    }                                                                                                     \
-    ZYN_EXPORT void zyn_dft_##z##d##2_c_dft ZYN_DFT_LINES_ARGUMENTS                                       \
-    {                                                                                                     \
-        *status = transform_rows_back<T>({kernel, descriptor, work}, data, *stride0, *stride1, *count);   \
-    }                                                                                                     \
-    ZYN_EXPORT void zyn_dft_##z##d##2_r_out_dft ZYN_DFT_COLUMNS_OUT_ARGUMENTS                             \
-    {                                                                                                     \
-        const zyn_dft_record* next = descriptor->next;                                                    \
-        *status = transform_inner<T>(kernel, next, in, descriptor->input_stride, next->input_stride, out, \
-                                     descriptor->output_stride, next->output_stride, *count, work);       \
+#define DEFINE(d, z, T)                                                                                         \
+    DEFINE_SHARES(d##z, T, forward)                                                                             \
+    DEFINE_SHARES(z##d, T, backward)                                                                            \
+    ZYN_EXPORT void zyn_dft_##d##z##2_c_dft ZYN_DFT_LINES_ARGUMENTS                                             \
+    {                                                                                                           \
+        *status = transform_rows<T>({kernel, descriptor, work}, data, *stride0, *stride1, *count);              \
+    }                                                                                                           \
+    ZYN_EXPORT void zyn_dft_##z##d##2_c_dft ZYN_DFT_LINES_ARGUMENTS                                             \
+    {                                                                                                           \
+        *status = transform_rows_back<T>({kernel, descriptor, work}, data, *stride0, *stride1, *count);         \
+    }                                                                                                           \
+    ZYN_EXPORT void zyn_dft_##z##d##2_r_out_dft ZYN_DFT_COLUMNS_OUT_ARGUMENTS                                   \
+    {                                                                                                           \
+        const zyn_dft_record* next = descriptor->next;                                                          \
+        *status = transform_inner<T>(kernel, descriptor, in, descriptor->input_stride, next->input_stride, out, \
+                                     descriptor->output_stride, next->output_stride, *count, work);             \
     }
 DEFINE(d, z, double)
 DEFINE(s, c, float)

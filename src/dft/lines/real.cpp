@@ -324,7 +324,8 @@ using namespace zyn::dft;
         const Index in_stride = descriptor->input_stride, out_stride = descriptor->output_stride;                      \
         *status = transform_lines<T>(                                                                                  \
             {kernel, next, work}, {static_cast<const T*>(in), next->length, 2 * next->input_stride, 1, 2 * in_stride}, \
-            {static_cast<T*>(out), next->length, next->output_stride, out_stride, 2 * out_stride}, *count);            \
+            {static_cast<T*>(out), next->length, next->output_stride, out_stride, 2 * out_stride},                     \
+            descriptor->length > 2 ? *count : 0); /* rows of one or two numbers have no inner columns */               \
     }                                                                                                                  \
     ZYN_EXPORT void zyn_dft_##z##z##d##2_c_dft ZYN_DFT_LINES_ARGUMENTS                                                 \
     {                                                                                                                  \

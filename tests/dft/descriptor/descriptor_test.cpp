@@ -3,10 +3,12 @@
 
 #include <array>
 #include <cstring>
+#include <optional>
 #include <thread>
 
 #include "dft/descriptor/long_transform.h"
 #include "reference.h"
+#include "support/without_memory.h"
 
 using namespace reference;
 using namespace zyn::dft;
@@ -73,6 +75,9 @@ TEST(Commit, RefusesWhatNothingServes)
     EXPECT_EQ(commit_after(ZYN_DFT_REAL, {8}, complex_format), ZYN_DFT_UNIMPLEMENTED);
     EXPECT_EQ(commit_after(ZYN_DFT_REAL, {2, 2, 2}, [](zyn_dft_record&) {}), ZYN_DFT_UNIMPLEMENTED);
     EXPECT_EQ(commit_after(ZYN_DFT_COMPLEX, {(1 << 25) + 1, 1}, [](zyn_dft_record&) {}), ZYN_DFT_TOO_LONG);
+    std::optional<testing_support::WithoutMemory> refusal;
+    EXPECT_EQ(commit_after(ZYN_DFT_COMPLEX, {(1 << 25) + 1}, [&](zyn_dft_record&) { refusal.emplace(); }),
+              ZYN_DFT_NO_MEMORY);
 }
 
 TEST(Commit, FollowsChangedSettings)
