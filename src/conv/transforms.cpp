@@ -126,10 +126,17 @@ std::int32_t correlate_by_transforms(const Correlation<In>& c, std::atomic<zyn_d
     const Index filter_length = line_length(filter.length);
     const Blocks blocks = best_blocks<Work>(length, filter_length);
 
+    // A result has at most as many products as the smaller operand has elements, and fewer where the operands lie
+    // crosswise: {n, 1} and {1, n} leave one. There the start of a row counts as 400 results, or short rows would be
+    // summed up where transforms are faster.
+    const double smaller = std::min(elements(filter.length), elements(signal.length));
+    double crosswise = 1 + 400.0 / c.z.length[0];
+    for (int d = 0; d < c.dims; ++d) crosswise *= std::min(c.x.length[d], c.y.length[d]);
+    const double products = elements(c.z.length) * std::min(smaller, crosswise);
+
     // Complex sums take four times the work of real ones, transforms twice. Sums with a decimation fill no registers,
     // nor do those at the ends of rows, which use a part of the shorter operand. Of 1600 random jobs the worst
     // takes 2.6 times as long as with the other choice; without regard to the ends, 7 times.
-    const double products = 1.0 * elements(c.z.length) * std::min(elements(filter.length), elements(signal.length));
     const double at_ends = 1 - 1.0 * inner_outputs(c).count() / c.z.length[0];
     const double in_register = lanes<Real<Work>> / Parts<Work>::count;
     const double slowness = c.decimation[0] > 1 ? 3 : 1 + (c.dims > 1 ? 4 : 1) * in_register * at_ends;
