@@ -80,14 +80,14 @@ enum zyn_pdett_integer {
     ZYN_PDETT_ERRORS = 1,   /* switch for messages of errors */
     ZYN_PDETT_WARNINGS = 2, /* and of warnings */
     ZYN_PDETT_KIND = 5,
-    ZYN_PDETT_STATUS = 6,       /* commit, forward and backward run only when it is 0 */
+    ZYN_PDETT_STATUS = 6,       /* commit, forward and backward run only when it is 0: store 0 after a warning */
     ZYN_PDETT_BUILD = 7,        /* 0: commit leaves table and handle as they are */
     ZYN_PDETT_PRINTER = 8,      /* has no effect */
     ZYN_PDETT_USER_THREADS = 9, /* 1: any number may transform at once, each with a copy of ipar; above: so many */
     ZYN_PDETT_UNSCALED = 10     /* not 0: no scaling, no test of end values; kind 3 takes f[0] … f[n-1] */
 };
 
-/* Fields of a transform's dpar, which has up to 5n/2 + 2 numbers. */
+/* Fields of a transform's dpar, which has up to 5n/2 + 2 numbers. End values up to the tolerance count as 0. */
 enum zyn_pdett_real { ZYN_PDETT_TOLERANCE = 0, ZYN_PDETT_TABLE = 2 };
 
 /* Each routine has a second name with another underscore behind pdett. */

@@ -19,6 +19,13 @@ struct Face {
     Index first, inward;  // in the grid
 };
 
+/// An init that refuses a letter leaves this status. The caller may not have filled the handles either.
+template <std::size_t count>
+void clear_after_refusal(const std::array<zyn_dft_record**, count>& handles, const int64_t* ipar)
+{
+    if (ipar[ZYN_PDEPL_STATUS] == ZYN_PDE_IN_PROGRESS) clear(handles);
+}
+
 template <class R, int dims>
 struct Problem {
     R* grid;
@@ -194,6 +201,7 @@ struct Problem {
     int64_t commit() const
     {
         const Stages stages(ipar[ZYN_PDEPL_STATUS]);
+        clear_after_refusal(handles, ipar);
         if (!stages.known) return fail(ZYN_PDE_OUT_OF_TURN, 12);
         if (stages.none()) return 0;
         if (stages.set_up) clear(handles);
@@ -365,6 +373,7 @@ DEFINE(s, float)
 
 ZYN_EXPORT void zyn_pdepl_free_helmholtz_2d(zyn_dft_record** x_transform, int64_t* ipar, int64_t* status)
 {
+    clear_after_refusal(std::array{x_transform}, ipar);
     const double none = 0;
     const int64_t failed = free_transform(x_transform, ipar + ZYN_PDEPL_TRANSFORM_1);
     store(failed ? fail(ZYN_PDE_TRANSFORM_FAILED, 14, ipar, &none) : 0, ipar, status);
@@ -372,6 +381,7 @@ ZYN_EXPORT void zyn_pdepl_free_helmholtz_2d(zyn_dft_record** x_transform, int64_
 ZYN_EXPORT void zyn_pdepl_free_helmholtz_3d(zyn_dft_record** x_transform, zyn_dft_record** y_transform, int64_t* ipar,
                                             int64_t* status)
 {
+    clear_after_refusal(std::array{x_transform, y_transform}, ipar);
     const double none = 0;
     const int64_t x = free_transform(x_transform, ipar + ZYN_PDEPL_TRANSFORM_1);
     const int64_t y = free_transform(y_transform, ipar + ZYN_PDEPL_TRANSFORM_2);

@@ -49,7 +49,7 @@ bool solve_alone(R* u, Index step, Index n, const SphereSystems<R>& s, double ei
         system.right[j - 1] = static_cast<double>(s.scale) * u[j * step];
     }
     system.below = c[0];
-    if (!system.solve()) return false;
+    if (!system.solve(s.q)) return false;
     for (Index j = 1; j < n; ++j) u[j * step] = static_cast<R>(system.right[j - 1]);
     return true;
 }
@@ -74,7 +74,7 @@ bool solve_from_pole_to_pole(R* u, Index step, Index n, const SphereSystems<R>& 
         system.right[pole] = kappa * f;
     }
     if (s.q == 0) system.fix_constant(weight);
-    if (!system.solve()) return false;
+    if (!system.solve(s.q)) return false;
     for (Index j = 0; j <= n; ++j) u[j * step] = static_cast<R>(system.right[j]);
     return true;
 }

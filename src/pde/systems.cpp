@@ -93,7 +93,7 @@ bool solve_alone(R* u, Index step, Index rows, double lambda, const Systems& s, 
     system.below = !ends.low;
     system.coupling[rows - 1] = !ends.high;
     if (lambda == 0 && s.free()) system.fix_constant(weight);
-    const bool solved = system.solve();
+    const bool solved = system.solve(s.q);
     for (Index j = 0; j < rows; ++j) u[j * step] = static_cast<R>(system.right[j]);
     return solved;
 }

@@ -58,20 +58,21 @@ void Tridiagonal::substitute(double* x) const
     }
 }
 
-/// A singular system's solution for a right-hand side that has a part in every direction grows without bounds, a
-/// regular one's only with the square of the rows.
-bool Tridiagonal::solve()
+/// The probe has a part along every eigenvector, so its solution grows as q comes near one that makes the system
+/// singular. At a singular q, as it is rounded, the length is above 1e9 / |q|; elsewhere only within 1e-9 of such a q.
+bool Tridiagonal::solve(double q)
 {
     const bool regular = eliminate();
     substitute(right);
     if (regular) return true;
     for (Index j = 0; j < rows; ++j) {
         const double turn = 0.6180339887498949 * static_cast<double>((j + 1) * (j + 1));
-        probe[j] = 0.5 + (turn - std::floor(turn));
+        probe[j] = turn - std::round(turn);
     }
     substitute(probe);
-    const double most = std::max(1e12, 100 * static_cast<double>(rows * rows));
-    return std::all_of(probe, probe + rows, [&](double x) { return std::fabs(x) < most; });
+    double square = 0;
+    for (Index j = 0; j < rows; ++j) square += q * probe[j] * (q * probe[j]);
+    return square < 1e18;
 }
 
 }  // namespace zyn::pde

@@ -37,8 +37,8 @@ public:
         excess[rows - 1] = 1;
     }
 
-    /// u takes the place of right. False: the system is singular.
-    bool solve();
+    /// u takes the place of right. False: the system is singular, as only a q below 0 can make it.
+    bool solve(double q);
 
 private:
     bool eliminate();

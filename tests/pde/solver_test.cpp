@@ -275,16 +275,19 @@ TEST(PoissonSolver, KeepsTheDigitsOfLongWavesOnFineGrids)
 
 TEST(PoissonSolver, TellsThatAnEigenvalueHasNoSolution)
 {
-    for (const int64_t n : {50, 3}) {
-        Box<double> box(2, {64, n, 0}, "DDDD", -eigenvalue(1, 64) - eigenvalue(1.5, n));
+    const auto solve = [](int64_t nx, int64_t ny, const char* types, double q) {
+        Box<double> box(2, {nx, ny, 0}, types, q);
         box.init();
-        ASSERT_EQ(box.commit(), 1);
-        EXPECT_EQ(box.solve(), ZYN_PDE_SINGULAR) << n;
-    }
-    Box<double> long_waves(2, {2, 1000000, 0}, "NNND", -1);  // they grow much, but have a solution
-    long_waves.init();
-    ASSERT_EQ(long_waves.commit(), 1);
-    EXPECT_EQ(long_waves.solve(), 0);
+        EXPECT_EQ(box.commit(), 1);
+        return box.solve();
+    };
+    for (const int64_t n : {50, 3})
+        EXPECT_EQ(solve(64, n, "DDDD", -eigenvalue(1, 64) - eigenvalue(1.5, n)), ZYN_PDE_SINGULAR) << n;
+    EXPECT_EQ(solve(1000, 10, "DDDD", -2e6 - eigenvalue(1.5, 10)), ZYN_PDE_SINGULAR);  // of a short wave along x
+    // Between a slope and a value the longest wave is that of twice the length. Near it u grows much, but exists.
+    const double longest = eigenvalue(2 * 1.5, 2 * 1000000);
+    for (const double part : {0.9, 0.999, 1.})
+        EXPECT_EQ(solve(2, 1000000, "NNND", -part * longest), part < 1 ? 0 : ZYN_PDE_SINGULAR) << part;
 }
 
 TEST(PoissonSolver, RepeatsStagesAndRefuses)
@@ -316,10 +319,17 @@ TEST(PoissonSolver, RepeatsStagesAndRefuses)
     EXPECT_EQ(letter.ipar[ZYN_PDEPL_MASK], -100);
     EXPECT_EQ(letter.commit(), ZYN_PDE_BAD_PARAMETER);
     letter.types = "DDNX";
-    letter.init();
-    EXPECT_EQ(letter.status, ZYN_PDE_IN_PROGRESS);
-    EXPECT_EQ(letter.ipar[ZYN_PDEPL_MASK], -98);
-    EXPECT_EQ(letter.commit(), ZYN_PDE_OUT_OF_TURN);
+    for (const bool with_commit : {true, false}) {
+        letter.init();
+        EXPECT_EQ(letter.status, ZYN_PDE_IN_PROGRESS);
+        EXPECT_EQ(letter.ipar[ZYN_PDEPL_MASK], -98);
+        letter.x = reinterpret_cast<zyn_dft_record*>(8);  // nothing has filled the handle yet
+        if (with_commit) {
+            EXPECT_EQ(letter.commit(), ZYN_PDE_OUT_OF_TURN);
+        }
+        zyn_pdepl_free_helmholtz_2d(&letter.x, letter.ipar.data(), &letter.status);
+        EXPECT_EQ(letter.status, ZYN_PDE_TRANSFORM_FAILED);
+    }
 }
 
 /// A problem on the sphere; ring: all around.
