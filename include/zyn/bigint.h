@@ -130,8 +130,8 @@ uint64_t zyn_gmp___gmpz_sizeinbase(BigInteger* a, int32_t base);
 /* In capitals, base 2 to 36 (0: 10). The text has up to sizeinbase + 2 bytes. Null: into a new block of strlen + 1
    bytes, which the free hook takes back. */
 char* zyn_gmp___gmpz_get_str(char* text, int32_t base, const BigInteger* a);
-/* 0, or -1 for no number. Base 2 to 36, in either case; base 0 reads 0x as 16 and a leading 0 as 8. Spaces around the
-   number are allowed. */
+/* 0, or -1 if the text is no number: r may have changed all the same. Base 2 to 36, in either case; base 0 reads 0x as
+   16 and a leading 0 as 8. Spaces around the number are allowed, but no line end. */
 int32_t zyn_gmp___gmpz_set_str(BigInteger* r, const char* text, int32_t base);
 int32_t zyn_gmp___gmpz_init_set_str(BigInteger* r, const char* text, int32_t base);
 uint64_t zyn_gmp___gmpq_out_str(FILE* stream, int32_t base, const BigRational* q); /* hexadecimal; returns 0 */

@@ -10,11 +10,11 @@ namespace zyn::bigint {
 namespace {
 
 constexpr int window = 4;  // bits of the exponent for each product
-constexpr int rows_at_once = 4;
+constexpr int rows_at_once = 8;
 // From this length on two long products are faster than clearing limb after limb.
-constexpr Index whole_from = 200;
+constexpr Index whole_from = 240;
 
-Index inverse_limbs(Index n) { return n < whole_from ? rows_at_once : n; }
+Index inverse_limbs(Index n) { return n < whole_from ? std::min<Index>(n, rows_at_once) : n; }
 
 void copy_to(Limb* r, Index n, const Number& a)
 {
@@ -79,6 +79,7 @@ void Montgomery::reduce(Limb* r, Limb* t)
     if (n < whole_from) {
         Index i = 0;
         for (; i + rows_at_once <= n; i += rows_at_once) clear_lowest<rows_at_once>(t + i);
+        for (; i + 4 <= n; i += 4) clear_lowest<4>(t + i);
         for (; i < n; ++i) clear_lowest<1>(t + i);
         carry = add(r, t + n, t, n);
     } else {

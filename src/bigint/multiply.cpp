@@ -10,7 +10,7 @@ namespace zyn::bigint {
 namespace {
 
 // From these lengths on three products of halves are faster than all products of limbs.
-constexpr Index halve_products_from = 32, halve_squares_from = 64;
+constexpr Index halve_products_from = 48, halve_squares_from = 96;
 
 /// r := u², column by column: twice the products of different limbs, and the square in the middle.
 template <int n>
@@ -19,54 +19,46 @@ void square_columns(Limb* r, const Limb* u)
     Column column;
 #pragma GCC unroll 16
     for (int k = 0; k < 2 * n - 1; ++k) {
-        Column half;
+        const Column carries = std::exchange(column, Column());
 #pragma GCC unroll 8
-        for (int i = k < n ? 0 : k - n + 1; i < k - i; ++i) half.add_product(u[i], u[k - i]);
-        column.add_twice(half);
+        for (int i = k < n ? 0 : k - n + 1; i < k - i; ++i) column.add_product(u[i], u[k - i]);
+        column.add(column);
         if (k % 2 == 0) column.add_product(u[k / 2], u[k / 2]);
+        column.add(carries);
         r[k] = column.next();
     }
     r[2 * n - 1] = column.next();
 }
 
-/// r := r + u v, where r has un limbs; the vn limbs above them are overwritten.
-void add_product(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
-{
-    if (un < vn) std::swap(u, v), std::swap(un, vn);
-    const auto rows = [&]<int count>() {
-        multiply_rows<count>(r, u, un, v, r + un);
-        r += count, v += count;
-    };
-    for (; vn >= 8; vn -= 8) rows.template operator()<8>();
-    if (vn & 4) rows.template operator()<4>();
-    if (vn & 2) rows.template operator()<2>();
-    if (vn & 1) rows.template operator()<1>();
-}
+constexpr Index block = 8;
 
-/// r := u²: each block of limbs by twice the limbs above it, and the squares of the blocks.
+/// multiply_rows for 1 to 8 rows
+template <bool adds>
+constexpr void (*multiply_block[])(Limb*, const Limb*, Index, const Limb*, Limb*) = {
+    multiply_rows<1, adds>, multiply_rows<2, adds>, multiply_rows<3, adds>, multiply_rows<4, adds>,
+    multiply_rows<5, adds>, multiply_rows<6, adds>, multiply_rows<7, adds>, multiply_rows<8, adds>};
+
+/// r := u²: each block of limbs by itself and by twice the limbs above it
 void square_plainly(Limb* r, const Limb* u, Index n)
 {
-    constexpr Index block = 8;
-    constexpr void (*square_block[])(Limb*, const Limb*) = {square_columns<1>, square_columns<2>, square_columns<3>,
-                                                            square_columns<4>, square_columns<5>, square_columns<6>,
-                                                            square_columns<7>, square_columns<8>};
+    static constexpr void (*square_block[])(Limb*, const Limb*) = {
+        square_columns<1>, square_columns<2>, square_columns<3>, square_columns<4>,
+        square_columns<5>, square_columns<6>, square_columns<7>, square_columns<8>};
     if (n <= block) return square_block[n - 1](r, u);
 
-    Limb twice[halve_squares_from];
-    twice[n] = shift_left(twice, u, n, 1);
-    std::fill_n(r, 2 * n, 0);
-    for (Index i = 0; i + block < n; i += block) {
-        Limb* above = twice + i + block;
-        *above &= ~Limb(1);  // the bit that came from the block itself
-        add_product(r + 2 * i + block, above, n + 1 - i - block, u + i, block);
+    Limb factor[halve_squares_from];
+    factor[n] = shift_left(factor, u, n, 1);
+    Index i = 0;
+    for (; i + block < n; i += block) {
+        std::copy_n(u + i, block, factor + i);
+        factor[i + block] &= ~Limb(1);  // the bit that came from the block itself
+        const auto multiply = i > 0 ? multiply_rows<block> : multiply_rows<block, false>;
+        multiply(r + 2 * i, factor + i, n + 1 - i, u + i, r + n + 1 + i);
     }
-    unsigned char carry = 0;
-    for (Index i = 0; i < n; i += block) {
-        const Index limbs = std::min(block, n - i);
-        Limb square[2 * block];
-        square_block[limbs - 1](square, u + i);
-        carry = static_cast<unsigned char>(add(r + 2 * i, r + 2 * i, square, 2 * limbs, carry));
-    }
+    // The last block overwrites a limb that may hold a carry.
+    const Limb carry = r[n + i];
+    multiply_block<true>[n - i - 1](r + 2 * i, u + i, n - i, u + i, r + n + i);
+    add(r + n + i, r + n + i, n - i, carry);
 }
 
 /// r := u - v or u + v, as the mask is all ones or 0. Gives back what stands above r: -1, 0 or 1.
@@ -117,12 +109,11 @@ void multiply_halves(Limb* r, const Limb* u, const Limb* v, Index n, Limb* work)
 void multiply_plainly(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
 {
     if (un < vn) std::swap(u, v), std::swap(un, vn);
-    if (vn >= 8) {  // the first rows write instead of adding: 4 % of 16 limbs
-        multiply_rows<8, false>(r, u, un, v, r + un);
-        return add_product(r + 8, u, un, v + 8, vn - 8);
+    if (vn < 1) std::fill_n(r, un, 0);
+    for (Index at = 0; at < vn; at += block) {
+        const auto& multiply = at > 0 ? multiply_block<true> : multiply_block<false>;
+        multiply[std::min(block, vn - at) - 1](r + at, u, un, v + at, r + at + un);
     }
-    std::fill_n(r, un, 0);
-    if (vn > 0) add_product(r, u, un, v, vn);
 }
 
 void square_limbs(Limb* r, const Limb* u, Index n)

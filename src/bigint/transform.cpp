@@ -10,10 +10,10 @@
 #include "bigint/transform.h"
 
 #include <bit>
+#include <cfenv>
 #include <cmath>
 #include <limits>
 #include <numbers>
-#include <optional>
 
 #include "bigint/digits.h"
 #include "bigint/lines.h"
@@ -75,15 +75,15 @@ public:
         row = is_column() ? column : line_of(columns);
         if (!column || !row) return;
         const Index nearby = is_column() ? 0 : columns + strip * space();
-        memory.emplace((factors * size() + nearby) * sizeof(Complex) +
-                       std::max(column->plan->work_bytes(), row->plan->work_bytes()));
-        if (!*memory) return;
-        spectra = static_cast<Complex*>(memory->get());
+        memory = WorkBuffer((factors * size() + nearby) * sizeof(Complex) +
+                            std::max(column->plan->work_bytes(), row->plan->work_bytes()));
+        if (!memory) return;
+        spectra = static_cast<Complex*>(memory.get());
         row_powers = spectra + factors * size();
         lines = row_powers + columns;
         work = row_powers + nearby;
     }
-    explicit operator bool() const { return memory && *memory; }
+    explicit operator bool() const { return static_cast<bool>(memory); }
     Index size() const { return rows * columns; }
     Complex* spectrum(int factor) const { return spectra + factor * size(); }
 
@@ -209,7 +209,7 @@ private:
     int bits;
     Index rows = 0, columns = 1;
     const Line *column, *row;
-    std::optional<WorkBuffer> memory;
+    WorkBuffer memory;
     Complex *spectra, *row_powers, *lines, *work;
 };
 
@@ -251,13 +251,20 @@ Index pieces_of(Index un, Index vn)
 
 bool multiply_by_transform(Limb* r, const Limb* u, Index un, const Limb* v, Index vn)
 {
-    if (vn < 80 || un + vn < 250) return false;  // halves are faster
+    // Halves are faster up to 139 by 139, 140 by 97, 300 by 70 or 1000 by 54 limbs.
+    if (un < 140 || vn < 48 + 7000 / un) return false;
     const Index pieces = pieces_of(un, vn), piece = (un + pieces - 1) / pieces;
     // The square of a digit is 4^bits / 12 on average. Where it is more, up to three times that, a bit less will do.
     int bits = 16;
     const auto error = [&](Index m) { return largest_error(m, std::ldexp(m / 12., 2 * bits)); };
     while (error(coefficients(piece + vn, bits)) > 0.98 * (1 - near)) --bits;
-    return multiply_digits(bits, r, u, un, piece, v, vn) || multiply_digits(bits - 1, r, u, un, piece, v, vn);
+    // The bound on errors holds for rounding to the nearest, which the caller may have turned off.
+    const int rounding = std::fegetround();
+    std::fesetround(FE_TONEAREST);
+    const bool done =
+        multiply_digits(bits, r, u, un, piece, v, vn) || multiply_digits(bits - 1, r, u, un, piece, v, vn);
+    std::fesetround(rounding);
+    return done;
 }
 
 }  // namespace zyn::bigint

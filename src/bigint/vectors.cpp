@@ -1,7 +1,6 @@
 // The limb vectors' sums, scans and comparisons, as callers know them.
 #include "base/export.h"
 #include "bigint/limbs.h"
-#include "bigint/rows.h"
 
 using namespace zyn::bigint;
 using zyn::Index;
@@ -15,8 +14,12 @@ ZYN_EXPORT Limb zyn_gmp___gmpn_add_1(Limb* r, const Limb* u, std::int32_t n, Lim
 ZYN_EXPORT Limb zyn_gmp___gmpn_sub_1(Limb* r, const Limb* u, std::int32_t n, Limb v) { return subtract(r, u, n, v); }
 ZYN_EXPORT Limb zyn_gmp___gmpn_addmul_1(Limb* r, const Limb* u, std::int32_t n, Limb v)
 {
-    Limb carry;
-    multiply_rows<1>(r, u, n, &v, &carry);
+    Limb carry = 0;
+    for (Index i = 0; i < n; ++i) {
+        const Wide sum = static_cast<Wide>(u[i]) * v + r[i] + carry;
+        r[i] = static_cast<Limb>(sum);
+        carry = static_cast<Limb>(sum >> 64);
+    }
     return carry;
 }
 ZYN_EXPORT Limb zyn_gmp___gmpn_submul_1(Limb* r, const Limb* u, std::int32_t n, Limb v)

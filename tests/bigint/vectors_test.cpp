@@ -1,8 +1,10 @@
 // Limb vectors: products against the schoolbook, division against products.
 #include <algorithm>
+#include <cfenv>
 
 #include "bigint/divide.h"
 #include "bigint/multiply.h"
+#include "bigint/transform.h"
 #include "numbers.h"
 #include "support/guarded.h"
 
@@ -56,7 +58,7 @@ TEST(LimbVectors, ProductsOfAllLengths)
 TEST(LimbVectors, LongProducts)
 {
     std::mt19937_64 random(14);
-    const std::pair<int, int> lengths[] = {{125, 125},     {300, 80},    {4750, 4750},   {6500, 5000},
+    const std::pair<int, int> lengths[] = {{140, 140},     {300, 80},    {4750, 4750},   {6500, 5000},
                                            {7500, 7500},   {8193, 8192}, {32768, 32768}, {40000, 33000},
                                            {65536, 65535}, {178435, 80}, {400000, 30000}};
     for (const auto& [un, vn] : lengths)
@@ -79,14 +81,25 @@ TEST(LimbVectors, LongProducts)
         }
 }
 
+// Halves give the right product too, but take 180 times as long for 100,000 limbs.
+TEST(LimbVectors, TransformsUnderAnotherRoundingMode)
+{
+    const Limbs u(1000, 0x7FFF7FFF7FFF7FFF);
+    Limbs r(2000);
+    std::fesetround(FE_UPWARD);
+    EXPECT_TRUE(zyn::bigint::multiply_by_transform(r.data(), u.data(), 1000, u.data(), 1000));
+    EXPECT_EQ(std::fegetround(), FE_UPWARD);
+    std::fesetround(FE_TONEAREST);
+}
+
 TEST(LimbVectors, ProductsWithoutWorkMemory)
 {
     std::mt19937_64 random(2);
-    const Limbs u = some_limbs(random, 900), v = some_limbs(random, 70);
-    Limbs r(970), square(140);
+    const Limbs u = some_limbs(random, 130), v = some_limbs(random, 100);
+    Limbs r(230), square(200);
     zyn_gmp___gmp_set_memory_functions([](std::uint64_t) -> void* { return nullptr; }, nullptr, nullptr);
-    zyn_gmp___gmpn_mul(r.data(), u.data(), 900, v.data(), 70);
-    zyn_gmp___gmpn_mul_n(square.data(), v.data(), v.data(), 70);
+    zyn_gmp___gmpn_mul(r.data(), u.data(), 130, v.data(), 100);
+    zyn_gmp___gmpn_mul_n(square.data(), v.data(), v.data(), 100);
     zyn_gmp___gmp_set_memory_functions(nullptr, nullptr, nullptr);
     EXPECT_EQ(r, product(u, v));
     EXPECT_EQ(square, product(v, v));
