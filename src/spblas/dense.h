@@ -189,7 +189,11 @@ void for_columns(Range columns, Step step, Dense<row_major, T>... operands)
         if constexpr (one > 2) take(Few<Block<Number, 1>, Filled::in_pieces>(), 3);
     } else {
         constexpr Filled apart = one == 1 ? Filled::at_once : Filled::in_pieces;
-        take(Few<Block<Number, 4>, apart>(), solving ? 2 * one + 1 : 4 * one - 1);
+        // Columns a multiple of 4 KB apart share a set of the cache, with room for 8 or 12 lines. Where a row has more,
+        // half as many columns at once take down to a sixth of the time.
+        constexpr Index lines = sizeof...(T) * width<Block<Number, 4>>;
+        const bool crowded = lines > 8 && ((operands.ld * sizeof(Number) % 4096 == 0) || ...);
+        if (!crowded) take(Few<Block<Number, 4>, apart>(), solving ? 2 * one + 1 : 4 * one - 1);
         take(Few<Block<Number, 2>, apart>(), std::max<Index>(2 * one - 1, 2));
         if constexpr (one > 1) take(Few<Block<Number, 1>, apart>(), std::max<Index>(one - 1, 2));
     }

@@ -111,11 +111,14 @@ FLATTEN void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Range 
     const Band band(k);
     const Mirror mirror = k.mirror();
     const bool conjugate = k.conjugate();
-    const auto counts = [&](Index i, Index j) { return general || band.has(i, j); };
-    // Adds the entries of one row from e on; gives back the next one.
+    const auto counts = [&](Index e) { return general || band.has(a.row(e), a.column(e)); };
+    // The next entry from e on that counts.
+    const auto next = [&](Index e) {
+        while (e < entries.end && !counts(e)) ++e;
+        return e;
+    };
+    // Adds the entries of one row from e on; gives back the one behind them.
     const auto add_row = [&](Index e, auto x, auto y) {
-        while (!counts(a.row(e), a.column(e)))
-            if (++e == entries.end) return e;
         const Index i = a.row(e);
         auto sum = y[i];
         do {
@@ -123,12 +126,12 @@ FLATTEN void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Range 
             const T value = a.value(e, conjugate), scaled = value * alpha;
             sum = sum + scaled * x[j];
             if (!general && mirror != Mirror::none && i != j) add_mirrored(mirror, value, alpha, scaled, i, j, x, y);
-        } while (++e < entries.end && a.row(e) == i && counts(i, a.column(e)));
+        } while (++e < entries.end && a.row(e) == i && counts(e));
         y.set(i, sum);
         return e;
     };
     if constexpr (row_major) {
-        for (Index e = entries.begin; e < entries.end;) {
+        for (Index e = next(entries.begin); e < entries.end; e = next(e)) {
             const Index first = e;
             const auto add = [&](auto x, auto y) { e = add_row(first, x, y); };
             for_columns(columns, add, b, c);
@@ -138,7 +141,7 @@ FLATTEN void add_entries(Kernel k, Coo<T, Int> a, Range entries, T alpha, Range 
             if constexpr (x.count == 1)
                 add_entries(k, a, entries, alpha, vector(x.first), vector(y.first));
             else
-                for (Index e = entries.begin; e < entries.end;) e = add_row(e, x, y);
+                for (Index e = next(entries.begin); e < entries.end; e = next(e)) e = add_row(e, x, y);
         };
         for_columns(columns, add_all, b, c);
     }

@@ -59,8 +59,8 @@ void check_mm_columns(const std::string& name, Kernel kernel)
     for (const auto& range : {std::pair<Int, Int>(1, 19), {1, 15}, {2, 7}, {3, 5}, {2, 1}}) {
         const auto a = random_matrix<T, Int>(m, Letters(name).base - '0');
         check_columns<Int, T>(name, a, range.first, range.second, [&](T alpha, auto... dense) {
-            kernel(&range.first, &range.second, &rows, nullptr, &alpha, a.val.data(), a.indx.data(), a.pntrb.data(),
-                   a.pntre.data(), dense...);
+            kernel(&range.first, &range.second, range.first > range.second ? nullptr : &rows, nullptr, &alpha,
+                   a.val.data(), a.indx.data(), a.pntrb.data(), a.pntre.data(), dense...);
         });
     }
 }
@@ -91,6 +91,19 @@ TEST(CsrProducts, EachNameComputesWhatItSpells)
 #define ZYN_KERNEL(p, code) CHECK_BOTH(check_mm, p, code)
     ZYN_CSR_MM(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
+}
+
+/// Columns 4 KB apart are taken fewer at a time.
+TEST(CsrProducts, AnyNumberOfColumnsThatShareTheCachesSets)
+{
+    const std::int64_t one = 1, ld = 1024, starts[] = {1, 2};
+    const float two = 2;
+    for (std::int64_t n = 0; n < 20; ++n) {
+        std::vector<float> b(20 * ld, 3), c(20 * ld, 1);
+        zyn_spblas_scsr1ng__f__mmout_par(&one, &n, &one, nullptr, &two, &two, &one, starts, starts + 1, b.data(), &ld,
+                                         c.data(), &ld);
+        for (Index j = 0; j < 20; ++j) ASSERT_EQ(c[j * ld], j < n ? 13 : 1) << n << " columns, number " << j;
+    }
 }
 
 /// A matrix with entries in one row only, times a vector or a column of ones: what arrives in that row.
