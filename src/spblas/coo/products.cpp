@@ -28,6 +28,7 @@ void multiply_vector(Kernel k, const Int* first, const Int* last, const Int* m, 
         entries = {0, *nnz};
     else if (k.kind != 'd')
         entries = {*first - Index(1), *last};
+    if (entries.begin >= entries.end && (!k.unit() || *m < 1)) return;
     multiply(k, Coo<T, Int>{val, rowind, colind, k.base - '0'}, entries, m, *alpha, One(), vector(x), vector(y));
 }
 
@@ -39,6 +40,7 @@ void multiply_columns(Kernel k, const Int* first, const Int* last, const Int* m,
     const Range columns = {*first - Index(1), *last};
     if (columns.begin >= columns.end) return;
     const Range entries = {0, k.kind == 'd' && k.unit() ? 0 : *nnz};
+    if (entries.begin >= entries.end && (!k.unit() || *m < 1)) return;
     const auto run = [&]<bool row_major>() {
         multiply(k, Coo<T, Int>{val, rowind, colind, k.base - '0'}, entries, m, *alpha, columns,
                  Dense<row_major, const T>{b, *ldb}, Dense<row_major, T>{c, *ldc});

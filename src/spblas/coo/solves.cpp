@@ -39,7 +39,7 @@ void solve_columns(Kernel k, const Int* first, const Int* last, const Int* m, co
                    const Int* rowind, const Int* colind, const Int* nnz, T* y, const Int* ldy)
 {
     const Range columns = {*first - Index(1), *last};
-    if (columns.begin >= columns.end) return;
+    if (columns.begin >= columns.end || (k.kind == 'd' ? *nnz : *m) < 1) return;
     if (k.row_major())
         solve(k, m, val, rowind, colind, nnz, columns, Dense<true, T>{y, *ldy});
     else

@@ -14,8 +14,9 @@ void multiply_range(const Int* first, const Int* last, const Int* m, const Int*,
                     const Int* indx, const Int* pntrb, const Int* pntre, const T* b, const Int* ldb, T* c,
                     const Int* ldc)
 {
-    const Range columns = {*first - Index(1), *last}, rows = {0, *m};
-    if (columns.begin >= columns.end || rows.end < 1) return;
+    const Range columns = {*first - Index(1), *last};
+    if (columns.begin >= columns.end || *m < 1) return;
+    const Range rows = {0, *m};
     const Csr<T, Int, k.conjugate()> a(val, indx, pntrb, pntre, k.base - '0');
     const Dense<k.row_major(), const T> from = {b, *ldb};
     const Dense<k.row_major(), T> to = {c, *ldc};

@@ -33,8 +33,8 @@ void solve_columns(const Int* first, const Int* last, const Int* m, const Int*, 
                    const Int* indx, const Int* pntrb, const Int* pntre, T* y, const Int* ldy)
 {
     const Range columns = {*first - Index(1), *last};
-    if (columns.begin < columns.end)
-        solve<k>(*m, columns, alpha, val, indx, pntrb, pntre, Dense<k.row_major(), T>{y, *ldy});
+    if (columns.begin >= columns.end || *m < 1) return;
+    solve<k>(*m, columns, alpha, val, indx, pntrb, pntre, Dense<k.row_major(), T>{y, *ldy});
 }
 
 }  // namespace

@@ -74,16 +74,17 @@ void skew(bool transposed, T alpha, const Operands<T, Int>& operands)
     ZYN_EXPORT void zyn_spblas_##width##p##skymmgk(const Int* form, const void*, const Int* m, const Int* n,       \
                                                    const Int* op, const Int* nonunit, ZYN_SKYLINE_PRODUCT(p, Int)) \
     {                                                                                                              \
-        zyn::spblas::triangular((*form == 0) != (*op == 0), *nonunit == 0, *alpha, OPERANDS(p, Int));              \
+        if (*m > 0 && *n > 0)                                                                                      \
+            zyn::spblas::triangular((*form == 0) != (*op == 0), *nonunit == 0, *alpha, OPERANDS(p, Int));          \
     }                                                                                                              \
     ZYN_EXPORT void zyn_spblas_##width##p##skymmsk(const void*, const Int* m, const Int* n, const Int* nonunit,    \
                                                    ZYN_SKYLINE_PRODUCT(p, Int))                                    \
     {                                                                                                              \
-        zyn::spblas::symmetric(*nonunit == 0, *alpha, OPERANDS(p, Int));                                           \
+        if (*m > 0 && *n > 0) zyn::spblas::symmetric(*nonunit == 0, *alpha, OPERANDS(p, Int));                     \
     }                                                                                                              \
     ZYN_EXPORT void zyn_spblas_##width##p##skymmkk(const Int* form, const void*, const Int* m, const Int* n,       \
                                                    const Int* op, ZYN_SKYLINE_PRODUCT(p, Int))                     \
     {                                                                                                              \
-        zyn::spblas::skew((*form == 0) != (*op == 0), *alpha, OPERANDS(p, Int));                                   \
+        if (*m > 0 && *n > 0) zyn::spblas::skew((*form == 0) != (*op == 0), *alpha, OPERANDS(p, Int));             \
     }
 ZYN_ALL_TYPES(ROUTINES)

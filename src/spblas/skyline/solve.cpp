@@ -26,6 +26,6 @@ void solve(bool transposed, bool nonunit, Index m, const T* val, const Int* pntr
     ZYN_EXPORT void zyn_spblas_##width##p##skysvk(const Int* form, const void*, const Int* op, const Int* nonunit, \
                                                   const Int* m, const zyn_##p* val, const Int* pntr, zyn_##p* x)   \
     {                                                                                                              \
-        zyn::spblas::solve((*form == 0) != (*op == 0), *nonunit != 0, *m, val, pntr, x);                           \
+        if (*m > 0) zyn::spblas::solve((*form == 0) != (*op == 0), *nonunit != 0, *m, val, pntr, x);               \
     }
 ZYN_ALL_TYPES(ROUTINES)

@@ -23,7 +23,7 @@ void add_pairs(Index first, Index last, Index k, Index ld, const T* work, T* y)
         const T* part = work + begin;
         for (Index t = 0; t + 2 <= k; t += 2, part += 2 * ld)
             for (Index i = 0; i < count; ++i) to[i] += part[i] + part[ld + i];
-        if (k > 0 && k % 2 == 1)
+        if (k % 2 == 1)
             for (Index i = 0; i < count; ++i) to[i] += part[i];
     });
 }
@@ -46,11 +46,11 @@ void add_in_turn(Index n, Index ld1, Index k, Index ld2, const T* work, T* y)
     ZYN_EXPORT void zyn_spblas_##width##p##split_par(const Int* first, const Int* last, const Int* k, const Int* ld, \
                                                      const zyn_##p* work, zyn_##p* y)                                \
     {                                                                                                                \
-        zyn::spblas::add_pairs(*first, *last, *k, *ld, work, y);                                                     \
+        if (*first <= *last && *k > 0) zyn::spblas::add_pairs(*first, *last, *k, *ld, work, y);                      \
     }                                                                                                                \
     ZYN_EXPORT void zyn_spblas_##width##p##split_sym_par(const Int* n, const Int* ld1, const Int* k, const Int* ld2, \
                                                          const zyn_##p* work, zyn_##p* y)                            \
     {                                                                                                                \
-        zyn::spblas::add_in_turn(*n, *ld1, *k, *ld2, work, y);                                                       \
+        if (*n > 0 && *k > 0) zyn::spblas::add_in_turn(*n, *ld1, *k, *ld2, work, y);                                 \
     }
 ZYN_ALL_TYPES(ROUTINES)

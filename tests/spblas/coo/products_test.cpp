@@ -110,6 +110,15 @@ TEST(CooProducts, RowsOfEqualLengthBesideOthers)
     }
 }
 
+TEST(CooProducts, WithoutEntriesNothingElseIsRead)
+{
+    const std::int64_t zero = 0, one = 1;
+    zyn_spblas_dcoo1nslnf__mvout_par(&one, &zero, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                     nullptr, nullptr);
+    zyn_spblas_dcoo1ng__f__mmout_par(&one, &one, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, &zero, nullptr,
+                                     nullptr, nullptr, nullptr);
+}
+
 TEST(CooProducts, EntriesThatDontCountMayNameAnyRow)
 {
     constexpr std::int64_t far = 1LL << 40;

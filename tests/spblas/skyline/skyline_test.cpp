@@ -118,6 +118,17 @@ void solve(Routine routine)
     solve<zyn_##p, std::Int>(zyn_spblas_##width##p##skysvk);
 TEST(Skyline, ProductsAndSolves){ZYN_ALL_TYPES(CHECK)}
 
+TEST(Skyline, EmptyMatricesReadNothingElse)
+{
+    const std::int64_t m = 0;
+    zyn_spblas_dskymmgk(nullptr, nullptr, &m, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                        nullptr, nullptr);
+    zyn_spblas_dskymmsk(nullptr, &m, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    zyn_spblas_dskymmkk(nullptr, nullptr, &m, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                        nullptr);
+    zyn_spblas_dskysvk(nullptr, nullptr, nullptr, nullptr, &m, nullptr, nullptr, nullptr);
+}
+
 TEST(Skyline, DividesByHugeNumbers)
 {
     const std::int64_t zero = 0, m = 1, pntr[] = {0, 1};

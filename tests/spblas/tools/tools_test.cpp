@@ -82,6 +82,15 @@ TEST(SparseTools, OrderOfPartialResults)
     EXPECT_EQ(turns, 0);
 }
 
+TEST(SparseTools, NoPartialResults)
+{
+    const std::int64_t zero = 0, one = 1;
+    zyn_spblas_dsplit_par(&one, &zero, nullptr, nullptr, nullptr, nullptr);
+    zyn_spblas_dsplit_par(&one, &one, &zero, nullptr, nullptr, nullptr);
+    zyn_spblas_dsplit_sym_par(&zero, nullptr, nullptr, nullptr, nullptr, nullptr);
+    zyn_spblas_dsplit_sym_par(&one, nullptr, &zero, nullptr, nullptr, nullptr);
+}
+
 TEST(SparseTools, IncompleteSolve)
 {
     // L D Lt times a known solution, with columns of up to 20 entries, and blocks of order 2 or none.
