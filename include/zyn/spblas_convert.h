@@ -32,7 +32,7 @@ extern "C" {
     /* Coordinates: entry k is acoo[k] in row rowind[k] and column colind[k]. job[4] is the room for entries, and   \
        info 1 when it isn't enough. job[5] from compressed rows: 1 writes rowind, 2 colind too, 3 acoo too,         \
        anything else is info 2. Back: 0 writes all, 1 only ia, 2 only ja and acsr, in the given order; other values \
-       do without the room. */                                                                                      \
+       write all. Only 0 looks at the room then. */                                                                 \
     void zyn_spblas_##width##zyn_dcsrcoo(const Int* job, const Int* m, double* acsr, Int* ja, Int* ia, Int* nnz,    \
                                          double* acoo, Int* rowind, Int* colind, Int* info);                        \
                                                                                                                     \
@@ -51,7 +51,7 @@ extern "C" {
     /* Square blocks of order lb, ldabsr numbers apart, of a matrix with m rows (back: m rows of blocks), as        \
        zyn/spblas_bsr.h describes them; iab holds the positions where rows of blocks begin. job[5] 0 leaves the     \
        values alone, and -1 only counts the blocks, into iab[0]: jab then needs room for one row of them. info is 1 \
-       for a bad lb and 2 for a bad ldabsr. */                                                                      \
+       for a bad lb and 2 for a bad ldabsr. A row's blocks come in the order they are met: sort them for solves. */ \
     void zyn_spblas_##width##zyn_dcsrbsr(const Int* job, const Int* m, const Int* lb, const Int* ldabsr,            \
                                          double* acsr, Int* ja, Int* ia, double* absr, Int* jab, Int* iab,          \
                                          Int* info);                                                                \

@@ -8,6 +8,8 @@
 
 namespace zyn::spblas {
 
+inline constexpr int no_memory = -1;  // the status of a routine that found none and did nothing
+
 /// each(take) calls take(row, entry…) for all entries in turn, twice. place(position, entry…) then gets each entry's
 /// position, from 0. starts[0..rows] become the rows' starts, counted from base. Entries outside the rows are left out;
 /// the answer is whether there were none.

@@ -9,8 +9,6 @@
 
 namespace zyn::spblas {
 
-inline constexpr int no_memory = -1;  // what a routine reports then, without doing anything
-
 /// The whole result in one call, or its two halves: the first call counts the entries, the second one fills them in.
 enum Request : Index { at_once, counting, filling };
 

@@ -5,11 +5,12 @@
 
 #include "base/export.h"
 #include "base/scalar.h"
+#include "spblas/counting_sort.h"
 #include "zyn/spblas_convert.h"
 
 namespace zyn::spblas {
 
-inline constexpr int no_memory = -1, outside = -2;  // statuses of every conversion
+inline constexpr int outside = -2;  // status: entries outside the matrix were left out
 
 inline bool is_inside(Index i, Index size) { return i >= 0 && i < size; }
 
@@ -17,7 +18,7 @@ inline bool is_inside(Index i, Index size) { return i >= 0 && i < size; }
 template <class Int>
 bool has_positions(Index entries, Index base)
 {
-    return entries <= std::numeric_limits<Int>::max() - base;
+    return entries + base <= std::numeric_limits<Int>::max();
 }
 
 }  // namespace zyn::spblas
