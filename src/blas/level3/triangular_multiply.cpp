@@ -179,9 +179,13 @@ private:
         if (!unit) multiply_by(x[i], diagonal[i]);
         outward(x[i], x, i, 0, partner);
         if (pair)
-            rising(x[i], x, i, others, {size, size, 2 * size - 1, lead});
+            rising(x[i], x, i, others, {.chains = size, .step = size, .least = 2 * size - 1, .lead = lead});
         else
-            rising(x[i], x, i, others, {ahead == first ? size : 2 * size, 8, plain && !ahead ? 8 : size + 7, lead});
+            rising(x[i], x, i, others,
+                   {.chains = ahead == first ? size : 2 * size,
+                    .step = 8,
+                    .least = plain && !ahead ? 8 : size + 7,
+                    .lead = lead});
     }
 
     template <int registers>
@@ -192,7 +196,7 @@ private:
         const Joining joining = !by_parts ? Joining::complete
                                 : fours   ? Joining::imaginary_real
                                           : Joining::real_imaginary;
-        outward(x[i], x, i, 0, terms, {fours || by_parts || op == 'C' ? 1 : 2, 2}, joining);
+        outward(x[i], x, i, 0, terms, {.chains = fours || by_parts || op == 'C' ? 1 : 2, .step = 2}, joining);
         multiply_by(x[i], task.factor);
     }
 
@@ -222,7 +226,7 @@ private:
             const Index lead = outer ? singles_before_boundary(task.factor_of(longest, k)) : 0;
             U sum = start(inner == 0 && (outer < 3 || lead == 0));
             outward(sum, x, i, 0, inner);
-            rising(sum, x, i, outer, {2, 2, 3, lead});
+            rising(sum, x, i, outer, {.chains = 2, .step = 2, .least = 3, .lead = lead});
             each_part(to, sum, std::plus());
         } else {
             U sum = start(single && (grouped ? inner == 0 : terms == 0));

@@ -6,14 +6,15 @@
 //     Unknowns are solved in groups. Terms of earlier groups come with rising k, then those of the group itself in the
 //     order of solution. With one group for all, each unknown hears of the others as soon as they are known.
 //
-// SmallSolve does it for any number of systems side by side. One to four systems would leave most lanes idle: they have
-// quicker ways with the same bits.
+// SmallSolve does it for any number of systems side by side. One to four systems would leave most lanes idle, and few
+// columns with A on the right need no copies: they have quicker ways with the same bits.
 #include <algorithm>
 #include <string_view>
 
 #include "base/export.h"
 #include "base/quotient.h"
 #include "base/sum.h"
+#include "blas/level2/gemv.h"
 #include "blas/level3/blocks.h"
 #include "blas/level3/small_triangle.h"
 #include "zyn/blas_level3.h"
@@ -164,6 +165,27 @@ void solve_ahead(const TriangularTask<T>& task, const Plan& plan)
     }
 }
 
+/// Few real columns with A on the right: an unknown is a column of B, and a product takes from it those solved before.
+/// Two take a quarter of the time, 12 take 0.6. More could take longer where columns lie 4 KB apart.
+constexpr Index few_columns = 12;
+template <class T>
+void solve_few_columns(const TriangularTask<T>& task, const Plan& plan)
+{
+    const Index order = task.order(), systems = task.systems(), last = order - 1;
+    const bool forward = task.forward();
+    const Index step = forward || plan.groups == Groups::single ? 1 : -1;  // from term to term
+    T factors[few_columns];
+    for (Index p = 0; p < order; ++p) {
+        const Index i = forward ? p : last - p, first = forward ? 0 : step > 0 ? i + 1 : last;
+        T* const x = task.in_b(i, 0);
+        for (Index q = 0; q < p; ++q) factors[q] = *task.factor_of(i, first + q * step);
+        if (p > 0) level2::gemv('N', systems, p, T(-1), task.in_b(first, 0), step * task.ldb, factors, 1, T(1), x, 1);
+        if (task.unit) continue;
+        const T reciprocal = 1 / *task.in_a(i, i);
+        for (Index j = 0; j < systems; ++j) x[j] *= reciprocal;
+    }
+}
+
 template <class T>
 class SmallSolve {
     static constexpr bool is_float = std::is_same_v<T, float>, is_double = std::is_same_v<T, double>,
@@ -221,7 +243,7 @@ private:
             // Number p in the order of solution; `start` of them belong to earlier groups, from unknown k on.
             const Index i = forward ? p : order - 1 - p, start = group_of(p, group, order);
             const Index k = forward ? 0 : order - start, first_of_group = forward ? start : order - 1 - start;
-            U sum = from_b ? x[i] : U();
+            U sum = from_b ? x[i] : zeros<U>;  // U() becomes a slow instruction: up to 1.7 times as long
             if (start > 0)
                 add_terms(sum, factors.at(i, k), factors.step, x + k, 1, start, dealing(p, start, k, b, fours),
                           plan.joining);
@@ -238,17 +260,19 @@ private:
         const bool in_four = p < order / 4 * 4;
         if constexpr (is_float) {
             if (!left) return {};
-            if (op == 'N') return {in_four ? 1 : 2, 2};
+            if (op == 'N') return {.chains = in_four ? 1 : 2, .step = 2};
             // The group's lowest unknown decides.
             const Index last = in_four ? start + 3 : std::min(start + 1, order - 1);
-            return {4, 8, 11, singles_before_boundary(task.factor_of(forward ? start : order - 1 - last, k))};
+            const Index lead = singles_before_boundary(task.factor_of(forward ? start : order - 1 - last, k));
+            return {.chains = 4, .step = 8, .least = 11, .lead = lead};
         } else if constexpr (is_double) {
             if (!left || op == 'N') return {};
             const Index lead = singles_before_boundary(b + k);
-            if (group == 2 && fours) return {2, 2, 3, lead};
-            return {group == 2 && p == start ? 2 : 4, 8, 9, lead};
+            if (group == 2 && fours) return {.chains = 2, .step = 2, .least = 3, .lead = lead};
+            return {.chains = group == 2 && p == start ? 2 : 4, .step = 8, .least = 9, .lead = lead};
         } else {
-            return {plan.in_fours && op != 'C' && !fours && order % 2 && p == order - 1 ? 2 : 1, 2};
+            const bool alone = plan.in_fours && op != 'C' && !fours && order % 2 && p == order - 1;
+            return {.chains = alone ? 2 : 1, .step = 2};
         }
     }
 
@@ -283,8 +307,11 @@ void solve(TriangularTask<T> task)
     const Plan& plan = by_options<[](std::string_view options) { return plan_of(T(), options); }>(task);
     const auto solve_block = [&](const TriangularTask<T>& block) {
         if (block.order() <= few && block.systems() <= few) return substitute(block, plan);
-        if constexpr (!Complex<T>)
+        if constexpr (!Complex<T>) {
+            if (!block.left && block.order() <= few_columns && 2 * block.order() <= block.systems())
+                return solve_few_columns(block, plan);
             if (block.systems() <= 2 && as_solved(plan, block.forward())) return solve_ahead(block, plan);
+        }
         SmallSolve(block, plan).run();
     };
     if (task.order() <= few)

@@ -203,6 +203,8 @@ TEST(TriangularOrder, IsAsLaidDown)
         {'s', "solve", "RUT", 4, 1, 0, 0, 0, 0, "b-3-2-1"},
         {'d', "solve", "LUN", 7, 1, 1, 0, 0, 0, "b-6-5-4-3-2"},
         {'s', "solve", "RUN", 7, 1, 5, 0, 0, 0, "b-0-1-2-3-4"},
+        {'s', "solve", "RUT", 4, 9, 0, 6, 0, 0, "b-3-2-1"},
+        {'d', "solve", "RLN", 4, 9, 0, 6, 0, 0, "b-1-2-3"},
         // Pairs of unknowns; sums over two lanes that begin on a 16-byte boundary of B. Fifth column: no four
         {'d', "solve", "LUT", 6, 5, 4, 0, 0, 0, "(b-0-2)-(1+3)"},
         {'d', "solve", "LUT", 6, 5, 4, 0, 0, 1, "((b-0-1)-2)-3"},
