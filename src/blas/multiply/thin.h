@@ -14,6 +14,8 @@
 // side are packed, 8 at a time (Y). Which way a product goes:
 //
 //     real numbers, A as it is, one column        gemv is that product
+//     real numbers, A as it is, B transposed,     gemv with B, where alpha is 1 or -1 and so changes no bit
+//         one row, 32 steps and columns
 //     real numbers, A transposed, 17 steps,       gemv for each: these sums may run in any order
 //         one or two rows or columns
 //     rows in registers, alpha joins B            strips whose sums grow in C
@@ -224,9 +226,14 @@ void multiply_thin(char opa, char opb, Index m, Index n, Index k, T alpha, const
                    T beta, T* c, Index ldc)
 {
     k = std::max<Index>(k, 0);
-    if constexpr (!Complex<T>)
+    if constexpr (!Complex<T>) {
         if (n == 1 && opa == 'N')
             return level2::gemv('N', m, k, alpha, a, lda, b, opb == 'N' || k == 1 ? 1 : ldb, beta, c, 1);
+        // Fewer steps through columns 4 KB apart can take 1.4 times as long, more floats than a cache holds 1.2 times.
+        if (m == 1 && opa == 'N' && opb == 'T' && (alpha == 1 || alpha == -1) && std::min(n, k) >= 32 &&
+            n * k <= 4 << 20)
+            return level2::gemv('N', n, k, alpha, b, ldb, a, lda, beta, c, ldc);
+    }
     const bool alpha_joins_b = opa == 'N' || (opa == 'T' && opb == 'C');
     const auto multiply = [&](Index first, Index rows, bool by_turns) {
         const Rows<T> of_a = opa == 'N' ? Rows<T>{a + first, 1, lda} : Rows<T>{a + first * lda, lda, 1};

@@ -150,7 +150,7 @@ TYPED_TEST(Products, WithAShortSideAddInTheirOwnOrder)
     const struct {
         Index m, n, k;
     } sizes[] = {{1, 1, 1},   {2, 2, 5},   {3, 2, 71},  {71, 2, 7},  {2, 71, 70}, {1, 50, 3}, {71, 30, 2}, {5, 5, 5},
-                 {5, 30, 40}, {3, 12, 66}, {70, 6, 70}, {71, 20, 7}, {20, 8, 5},  {5, 1, 0},  {3, 9, 0}};
+                 {5, 30, 40}, {3, 12, 66}, {70, 6, 70}, {71, 20, 7}, {20, 8, 5},  {5, 1, 0},  {3, 9, 0},   {1, 50, 40}};
     for (const auto [m, n, k] : sizes)
         for (const T alpha : {one, some})
             for (const T beta : {T(), one, some})
