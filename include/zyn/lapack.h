@@ -131,8 +131,8 @@ ZYN_SYTRF(d)
 void zyn_lapack_ps_cspr(const char* uplo, const int64_t* n, const zyn_c* alpha, const zyn_c* x, const int64_t* incx,
                         zyn_c* ap);
 
-/* Panels: of a symmetric or Hermitian matrix, the first columns of the lower triangle or the last ones of the upper.
-   Vectors have no gaps; the increments are not read. */
+/* Panels: of a symmetric or Hermitian matrix, which is passed whole, the first columns of the lower triangle or the
+   last ones of the upper. Vectors have no gaps; the increments are not read. */
 #define ZYN_PANELS(p, kind)                                                                                         \
     /* y := alpha P x + beta y, where P keeps of A only the k columns of the panel and the rows that mirror them */ \
     void zyn_lapack_ps_##kind##mv_nb(const char* uplo, const int64_t* n, const int64_t* k, const zyn_##p* alpha,    \

@@ -4,6 +4,8 @@
 // So several rows go side by side. Where one of them has no term, it adds 0 · 0, which changes no bit.
 #pragma once
 
+#include <algorithm>
+
 #include "base/each.h"
 #include "base/lanes.h"
 #include "base/vector.h"

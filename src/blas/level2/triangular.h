@@ -10,10 +10,10 @@
 
 namespace zyn::level2 {
 
-constexpr bool by_element(Case c) { return !c.unit && !c.is('z') && (c.plain() || !c.is('d')); }
+constexpr bool triangle_by_element(Case c) { return !c.unit && !c.is('z') && (c.plain() || !c.is('d')); }
 /// What a pass takes at a time.
 template <Case c, class T>
-using Step = std::conditional_t<by_element(c), T, Pack<T>>;
+using Step = std::conditional_t<triangle_by_element(c), T, Pack<T>>;
 
 /// body<Case>(view of x)
 template <Storage storage, class T, class Body>

@@ -70,7 +70,7 @@ constexpr Pass pass_of(Case c, int columns)
     Pass pass = find(schemes, c, columns).orders;
     pass.sums = !c.plain();
     pass.next = c.upper == c.plain() ? 1 : -1;
-    if (!by_element(c))
+    if (!triangle_by_element(c))
         pass = in_registers(c.kind, pass);
     else if (c.is('s') && columns == 1)
         pass = by_turns(pass);

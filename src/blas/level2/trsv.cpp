@@ -53,7 +53,7 @@ constexpr Pass pass_of(Case c, int columns, bool halves)
     pass.minus = true;
     pass.next = c.upper != c.plain() ? 1 : -1;
     if (halves) pass.halves = 'a', pass.row_halves = "xaaa";
-    if (!by_element(c))
+    if (!triangle_by_element(c))
         pass = in_registers(c.kind, pass);
     else if (!c.packed() && c.op == 'T')
         pass = by_turns(pass);
