@@ -79,6 +79,7 @@ template <class T, class Int>
 void multiply_vector(Kernel k, const Int*, const Int*, const Int* m, const Int* n, const T* alpha, const T* val,
                      const Int* lval, const Int* idiag, const Int* ndiag, const T* x, T* y)
 {
+    if (*m < 1) return;
     multiply<true, T>(k, *m, k.kind == 'd' ? *m : *n, val, *lval, idiag, *ndiag,
                       {{0, 1}, *alpha, vector(x), vector(y)});
 }
@@ -88,8 +89,10 @@ void multiply_columns(Kernel k, const Int* first, const Int* last, const Int* m,
                       const T* val, const Int* lval, const Int* idiag, const Int* ndiag, const T* b, const Int* ldb,
                       const void*, T* c, const Int* ldc)
 {
+    const Range columns = {*first - Index(1), *last};
+    if (columns.begin >= columns.end || *m < 1) return;
     multiply<false, T>(k, *m, k.kind == 'd' ? *m : *n, val, *lval, idiag, *ndiag,
-                       {{*first - Index(1), *last}, *alpha, {b, *ldb}, {c, *ldc}});
+                       {columns, *alpha, {b, *ldb}, {c, *ldc}});
 }
 
 }  // namespace

@@ -67,15 +67,17 @@ void solve(Kernel k, OffDiagonals<T, Int> a, const T* main, Range columns, Dense
     const Index m = a.m, step = down ? 1 : -1;
     const Index nearest = a.count > 0 ? a.reach(a.count - 1) : m;
     const bool farthest_first = nearest == 1 || (a.lower && !transposed);
-    // At least 16 rows: with 64 an upper system of a million rows takes a sixth longer.
-    const Index height = farthest_first ? std::max<Index>(nearest, 16) : nearest;
+    // At least 16 rows: with 64 an upper system of a million rows takes a sixth longer. But no more than m: diagonals
+    // outside the matrix, whose reach is m, must stay out of the inner loop.
+    const Index height = farthest_first ? std::max(nearest, std::min<Index>(m, 16)) : nearest;
     Index inner = a.count;  // the first diagonal that ends inside a block
     while (inner > 0 && a.reach(inner - 1) < height) --inner;
-    const bool next = nearest == 1;  // the last one, whose terms wait in a register
+    const bool next = nearest == 1;        // the last one, whose terms wait in a register
+    const Index order = a.lower ? 1 : -1;  // the way to the next one in idiag
 
     // An entry lies in the row that takes its term, or transposed in the row that gives it.
-    const auto value = [&](Index d, Index taker, Index giver) {
-        const T a_ij = a.values(d)[transposed ? giver : taker];
+    const auto value = [&](const T* values, Index taker, Index giver) {
+        const T a_ij = values[transposed ? giver : taker];
         return conjugate ? conj(a_ij) : a_ij;
     };
     const auto solve_in_turn = [&](Range rows) {
@@ -84,10 +86,13 @@ void solve(Kernel k, OffDiagonals<T, Int> a, const T* main, Range columns, Dense
             auto before = done > 0 ? y[i - step] : decltype(y[i]){};
             for (Index left = rows.end - rows.begin; left > 0; --left, i += step, ++done) {
                 auto x = y[i];
-                for (Index d = inner; d < a.count - next; ++d)
-                    if (const Index reach = a.reach(d); reach <= done)
-                        x = x - value(d, i, i - step * reach) * y[i - step * reach];
-                if (next && done > 0) x = x - value(a.count - 1, i, i - step) * before;
+                // Moving along: from a.values(d) and a.reach(d) a band of 13 takes 1.8 times as long.
+                const T* values = a.values(inner);
+                const Int* distance = a.idiag + a.place(inner);
+                for (Index d = inner; d < a.count - next; ++d, values += order * a.lval, distance += order)
+                    if (const Index reach = -order * *distance; reach <= done)
+                        x = x - value(values, i, i - step * reach) * y[i - step * reach];
+                if (next && done > 0) x = x - value(a.values(a.count - 1), i, i - step) * before;
                 if (main) x = Divisor<T, false>(conjugate ? conj(main[i]) : main[i]).divide(x);
                 y.set(i, x);
                 before = x;

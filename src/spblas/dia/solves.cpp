@@ -47,16 +47,17 @@ void find_diagonals(bool lower, bool unit, const Int* idiag, const Int* ndiag, I
 
 using namespace zyn::spblas;
 
-#define SOLVES(p, Int, width, code, PLACES, ...)                                                             \
-    ZYN_EXPORT void zyn_spblas_##width##p##code##__svout_seq(ZYN_DIA_SV(p, Int), PLACES(Int))                \
-    {                                                                                                        \
-        solve_triangle(#p #code, *m, val, *lval, idiag, {0, 1}, vector(y), __VA_ARGS__);                     \
-    }                                                                                                        \
-    ZYN_EXPORT void zyn_spblas_##width##p##code##__smout_par(ZYN_DIA_SM(p, Int), PLACES(Int))                \
-    {                                                                                                        \
-        (void)ndiag;                                                                                         \
-        solve_triangle<zyn_##p>(#p #code, *m, val, *lval, idiag, {*first - zyn::Index(1), *last}, {y, *ldy}, \
-                                __VA_ARGS__);                                                                \
+#define SOLVES(p, Int, width, code, PLACES, ...)                                                                 \
+    ZYN_EXPORT void zyn_spblas_##width##p##code##__svout_seq(ZYN_DIA_SV(p, Int), PLACES(Int))                    \
+    {                                                                                                            \
+        if (*m > 0) solve_triangle(#p #code, *m, val, *lval, idiag, {0, 1}, vector(y), __VA_ARGS__);             \
+    }                                                                                                            \
+    ZYN_EXPORT void zyn_spblas_##width##p##code##__smout_par(ZYN_DIA_SM(p, Int), PLACES(Int))                    \
+    {                                                                                                            \
+        (void)ndiag;                                                                                             \
+        if (*first <= *last && *m > 0)                                                                           \
+            solve_triangle<zyn_##p>(#p #code, *m, val, *lval, idiag, {*first - zyn::Index(1), *last}, {y, *ldy}, \
+                                    __VA_ARGS__);                                                                \
     }
 #define BOTH_WIDTHS(p, ...) SOLVES(p, int64_t, , __VA_ARGS__) SOLVES(p, int32_t, lp64_, __VA_ARGS__)
 #define ZYN_KERNEL(p, code) BOTH_WIDTHS(p, code, ZYN_DIA_UNIT_PLACES, dfirst, dlast)
@@ -70,12 +71,13 @@ ZYN_DIA_LOWER_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS)
 #undef ZYN_KERNEL
 #define ZYN_KERNEL(p, code)                                   \
     ZYN_DEFINE_KERNEL(p, code, ZYN_DIA_DIAGONAL_SV_ARGUMENTS, \
-                      solve_diagonal<zyn_##p>(#p #code, *m, val, *lval, idiag, *ndiag, {0, 1}, vector(y)))
+                      if (*m > 0) solve_diagonal<zyn_##p>(#p #code, *m, val, *lval, idiag, *ndiag, {0, 1}, vector(y)))
 ZYN_DIA_DIAGONAL_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, svout_seq)
 #undef ZYN_KERNEL
 #define ZYN_KERNEL(p, code)                                   \
     ZYN_DEFINE_KERNEL(p, code, ZYN_DIA_DIAGONAL_SM_ARGUMENTS, \
-                      solve_diagonal<zyn_##p>(#p #code, *m, val, *lval, idiag, *ndiag, {0, *n}, {y, *ldy}))
+                      if (*n > 0 && *m > 0)                   \
+                          solve_diagonal<zyn_##p>(#p #code, *m, val, *lval, idiag, *ndiag, {0, *n}, {y, *ldy}))
 ZYN_DIA_DIAGONAL_SOLVES(ZYN_ALL_KINDS, ZYN_COMPLEX_KINDS, smout_seq)
 
 #define FINDER(width, Int, triangle, lower, unit)                                         \

@@ -80,8 +80,9 @@ void check_mm(const std::string& name, Kernel kernel)
         for (const auto& range : {std::pair<Int, Int>(1, 7), {3, 3}, {2, 1}})
             check<T, Int>(name, m, n, range.first, range.second, 7,
                           [&](const auto& a, T alpha, const T* b, const Int* ldb, T* c, const Int* ldc) {
-                              kernel(&range.first, &range.second, &m, name[6] == 'd' ? nullptr : &n, &alpha,
-                                     a.val.data(), &a.lval, a.idiag.data(), &a.ndiag, b, ldb, nullptr, c, ldc);
+                              kernel(&range.first, &range.second, range.first > range.second ? nullptr : &m,
+                                     name[6] == 'd' ? nullptr : &n, &alpha, a.val.data(), &a.lval, a.idiag.data(),
+                                     &a.ndiag, b, ldb, nullptr, c, ldc);
                           });
     });
 }
@@ -163,7 +164,8 @@ TEST(DiaProducts, EmptyMatricesAddTheUnitDiagonalAtMost)
     const double a = 2, alpha = 3, x = 5;
     const std::int64_t zero = 0, one = 1;
     double y = 1;
-    zyn_spblas_ddia1ng__f__mvout_par(nullptr, nullptr, &zero, &one, &alpha, &a, &one, &zero, &one, &x, &y);
+    zyn_spblas_ddia1ng__f__mvout_par(nullptr, nullptr, &zero, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, &x,
+                                     &y);
     zyn_spblas_ddia1ng__f__mvout_par(nullptr, nullptr, &one, &zero, &alpha, &a, &one, &zero, &one, &x, &y);
     zyn_spblas_ddia1nsluf__mvout_par(nullptr, nullptr, &zero, &zero, &alpha, &a, &one, &zero, &one, &x, &y);
     EXPECT_EQ(y, 1);

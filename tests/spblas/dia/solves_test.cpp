@@ -102,7 +102,8 @@ void check_triangle(const std::string& name, One one, Many many)
     for (const auto& [first, last] : {std::pair<Int, Int>(1, 11), {3, 4}, {2, 1}})
         check_systems<T, Int>(name, first, last, [&, first = first, last = last](const auto& a, T* y, const Int* ld) {
             pass_places<places>(find(k, a.idiag), [&](auto... found) {
-                many(&first, &last, &rows, a.val.data(), &a.lval, a.idiag.data(), nullptr, y, ld, found...);
+                many(&first, &last, first > last ? nullptr : &rows, a.val.data(), &a.lval, a.idiag.data(), nullptr, y,
+                     ld, found...);
             });
         });
 }
