@@ -78,17 +78,19 @@ ALWAYS_INLINE inline void add_small(Segment<T, size>& sums, const T* a, const T*
     }
 }
 
-/// The same for any size, straight in y.
+/// The same for any size, straight in y. From registers, complex numbers take half the time in single precision.
 template <bool wide, class T>
 void add_large(Index size, const T* a, const T* x, T* y)
 {
     for (Index c = 0; c < size; ++c)
-        for (Index r = 0; r < size; ++r) {
-            if constexpr (Complex<T> && wide)
-                y[r] = c % 2 == 0 ? add_singly(y[r], a[c * size + r], x[c]) : y[r] + a[c * size + r] * x[c];
-            else
-                y[r] += a[c * size + r] * x[c];
-        }
+        if constexpr (Complex<T> && wide)
+            in_steps<T>(size, [&]<Index rows>(Index r) {
+                const auto sum = load_rows<rows>(y + r), a_c = load_rows<rows>(a + c * size + r), x_c = fill(x[c]);
+                const auto first = real_parts(a_c) * x_c, second = imaginary_parts(a_c) * swap_parts(x_c);
+                store_rows<rows>(y + r, c % 2 ? sum + subtract_add(first, second) : subtract_add(sum + first, second));
+            });
+        else
+            for (Index r = 0; r < size; ++r) y[r] += a[c * size + r] * x[c];
 }
 
 template <class T, class Int>

@@ -13,10 +13,18 @@ struct ColumnsProduct {
     using Row = std::remove_cvref_t<decltype(std::declval<C>()[0])>;
 
     Selection k;
-    T alpha, mirrored;  // the factor of a mirror image, which may be subtracted
+    T alpha, mirrored;  // the factor of a mirror image
     B b;
     C c;
     Index n;  // of all columns if these are the first ones, else 0
+
+    /// Complex mirror images in a skew matrix are subtracted: added with -alpha they could turn a zero's sign. Only
+    /// operands that lie by rows meet such a matrix.
+    template <class V>
+    ALWAYS_INLINE V add_mirrored(V sum, V term) const
+    {
+        return Complex<T> && !by_columns && k.negative ? sum - term : sum + term;
+    }
 
     /// c_to += Σ (alpha a_t) b_(from + t) for a row of C and the transpose. The entries a_t lie `stride` apart. In
     /// an element of C that lies in front of a boundary, alpha goes to B.
@@ -24,11 +32,13 @@ struct ColumnsProduct {
     {
         Row sum = c[to];
         T front = *c.at(to);
-        for (Index t = used.begin; t < used.end; ++t) sum = sum + (mirrored * entries[t * stride]) * b[from + t];
+        for (Index t = used.begin; t < used.end; ++t)
+            sum = add_mirrored(sum, (mirrored * entries[t * stride]) * b[from + t]);
         c.set(to, sum);
         if constexpr (!by_columns && C::count > 1 && (std::is_same_v<T, double> || std::is_same_v<T, zyn_c>)) {
             if (split(c.at(to), n).head == 0) return;
-            for (Index t = used.begin; t < used.end; ++t) front += entries[t * stride] * (mirrored * *b.at(from + t));
+            for (Index t = used.begin; t < used.end; ++t)
+                front = add_mirrored(front, entries[t * stride] * (mirrored * *b.at(from + t)));
             *c.at(to) = front;
         }
     }
@@ -81,18 +91,21 @@ struct ColumnsProduct {
             const Index to = first + s;
             if (k.in_diagonal_blocks == Selection::ones) {
                 c.add(to, alpha * b[to]);
+            } else if (k.in_diagonal_blocks == Selection::triangle && !k.direct) {
+                add_transposed(to, values + s, size, first, turned.with_diagonal(s));
             } else if (k.in_diagonal_blocks == Selection::triangle) {
-                if (k.direct)
-                    for (Index e = triangle.with_diagonal(s).begin; e < triangle.with_diagonal(s).end; ++e)
-                        c.add(to, (alpha * entries[e]) * b[first + e]);
-                else
-                    add_transposed(to, values + s, size, first, turned.with_diagonal(s));
+                Row sum = c[to];
+                for (Index e = triangle.with_diagonal(s).begin; e < triangle.with_diagonal(s).end; ++e)
+                    sum = sum + (alpha * entries[e]) * b[first + e];
+                c.set(to, sum);
             } else if (k.in_diagonal_blocks != Selection::none) {
+                Row sum = c[to];
                 for (Index e = triangle.strict(s).begin; e < triangle.strict(s).end; ++e) {
-                    c.add(to, ((by_columns ? mirrored : alpha) * entries[e]) * b[first + e]);
-                    c.add(first + e, ((by_columns ? alpha : mirrored) * entries[e]) * b[to]);
+                    sum = sum + (alpha * entries[e]) * b[first + e];
+                    c.set(first + e, add_mirrored(c[first + e], (mirrored * entries[e]) * b[to]));
                 }
-                if (k.in_diagonal_blocks == Selection::mirrored) c.add(to, (alpha * entries[s]) * b[to]);
+                if (k.in_diagonal_blocks == Selection::mirrored) sum = sum + (alpha * entries[s]) * b[to];
+                c.set(to, sum);
             }
         }
     }
@@ -104,7 +117,7 @@ template <bool by_columns, class T, class Int>
 FLATTEN void multiply_columns(Selection k, const Bsr<T, Int>& a, Index rows, T alpha, Index n,
                               Dense<!by_columns, const T> b, Dense<!by_columns, T> c)
 {
-    const T mirrored = k.negative ? -alpha : alpha;
+    const T mirrored = !Complex<T> && k.negative ? -alpha : alpha;
     const auto run = [&]<class Size>(Size size) {
         for (Index i = 0; i < rows; ++i) {
             const Range row = a(i);

@@ -178,6 +178,16 @@ TEST(BsrProducts, KeepTheOrderOfTheirFactors)
     }
 }
 
+/// -0 - 0 is -0, while -0 + 0 would be 0.
+TEST(BsrProducts, MirrorImagesAreSubtracted)
+{
+    const std::int64_t one = 1, two = 2, column = 0, starts[] = {0, 0, 1};
+    const zyn_z alpha = {1, 0}, a = {1, 1}, b[] = {{1, 1}, {1, 1}, {1, 1}, {1, 1}};
+    zyn_z c[] = {{-0.0, 0}, {-0.0, 0}, {0, 0}, {0, 0}};
+    zyn_spblas_cspblas_zbsrmmskew(&one, &two, &two, &one, &alpha, &a, &column, starts, starts + 1, b, &two, c, &two);
+    EXPECT_TRUE(std::signbit(c[0].re));
+}
+
 /// 1 + 2^54 - 2^54 is 1 where the products of a block, or those left of its diagonal, meet first, and 0 one by one.
 TEST(BsrProducts, RangesKeepTheOrderOfTheirAdditions)
 {
