@@ -1,11 +1,10 @@
 // AB := alpha op(AB) in the same memory.
 //
 // A copy moves the rows forwards or backwards, whichever reads each element before it is overwritten. A transposition
-// with equal leading dimensions exchanges pairs. Any other one closes the gaps between the rows and permutes within
-// columns and within rows, which takes room for a few of them. Without that room it follows the cycles in which the
-// elements change places.
+// with equal leading dimensions exchanges pairs. Any other one goes by way of a work buffer: a small matrix as a whole,
+// a large one in panels, whose rows then change places. Without memory it follows the cycles in which elements move.
 #include <algorithm>
-#include <numeric>
+#include <cstring>
 
 #include "base/export.h"
 #include "serv/work_buffer.h"
@@ -59,178 +58,90 @@ void exchange_pairs(Index rows, Index columns, T alpha, T* ab, Index ld)
             ab[j * ld + i] = scaled<conjugated>(alpha, ab[i * ld + j]);
 }
 
-/// A position in the memory, seen as rows of lda elements. The transposition moves what stands at (row, column) to
-/// row + column ldb.
-struct Place {
-    Index row, column;
-    bool operator==(const Place&) const = default;
-};
-
-class Moves {
-public:
-    Moves(Index lda, Index ldb) : lda(lda), ldb(ldb), reciprocal(~std::uint64_t(0) / lda) {}
-
-    /// A quotient by lda for each step: multiplied by the reciprocal, which falls short by 1 at the most. A division
-    /// takes three times as long.
-    Place next(Place from) const
-    {
-        const Index to = from.row + from.column * ldb;
-        Index row = static_cast<Index>(static_cast<unsigned __int128>(to) * reciprocal >> 64);
-        Index column = to - row * lda;
-        if (column >= lda) ++row, column -= lda;
-        return {row, column};
-    }
-
-private:
-    Index lda, ldb;
-    std::uint64_t reciprocal;
-};
-
-template <bool conjugated, class T>
-void follow_cycles(Index rows, Index columns, T alpha, T* ab, Index lda, Index ldb)
-{
-    const Moves moves(lda, ldb);
-    const auto in_matrix = [=](Place p) { return p.row < rows && p.column < columns; };
-    const auto before = [](Place p, Place q) { return p.row < q.row || (p.row == q.row && p.column < q.column); };
-
-    for (Place first{0, 0}; first.row < rows; ++first.row)
-        for (first.column = 0; first.column < columns; ++first.column) {
-            // Each cycle is moved once, from the first of its elements. No marks tell which one that is, so look for an
-            // earlier one: 5 to 13 steps an element, and most of the time.
-            Place at = moves.next(first);
-            while (before(first, at) || !in_matrix(at)) at = moves.next(at);
-            if (at != first) continue;
-
-            // Places outside the matrix are read and written only as far as the result covers them.
-            T carried = ab[first.row * lda + first.column];
-            bool carries = true;
-            do {
-                at = moves.next(at);
-                T& target = ab[at.row * lda + at.column];
-                const bool carries_next = in_matrix(at);
-                const T next = carries_next ? target : T();
-                if (carries) target = scaled<conjugated>(alpha, carried);
-                carried = next;
-                carries = carries_next;
-            } while (at != first);
-        }
-}
-
-/// Columns that move together: a cache line.
+/// Elements (i, j) move to (j, i). Each one is `length` numbers long, and `kept` has room for it.
 template <class T>
-constexpr Index strip = 64 / sizeof(T);
-
-/// The transposition of m rows of n >= m elements without gaps, or its inverse. With c = gcd(m, n), element (r, q) goes
-/// to (i, j), where i n + j = q m + r, in three steps:
-///   1. up by q c / n rows within its column, so that no two elements of a row have the same j,
-///   2. within its row to column j,
-///   3. within that column to row i.
-/// The inverse takes the steps back, the last one first.
-template <bool inverse, bool conjugated, class T>
-class Permutation {
-public:
-    Permutation(Index m, Index n, T* ab, T* room) : m(m), n(n), c(std::gcd(m, n)), ab(ab), room(room) {}
-
-    void apply(T alpha) const
-    {
-        const auto rotate = [this] {
-            if (c > 1) within_columns([](Index i) { return i; }, [this](Index j) { return j / (n / c); });
-        };
-        const auto shuffle = [this] {
-            within_columns([this](Index i) { return (i * n - i / (m / c)) % m; }, [this](Index j) { return j % m; });
-        };
-        inverse ? shuffle() : rotate();
-        within_rows(alpha);
-        inverse ? rotate() : shuffle();
-    }
-
-private:
-    /// Element (i, j) comes from row (of_row(i) + of_column(j)) mod m, or goes there.
-    template <class OfRow, class OfColumn>
-    void within_columns(OfRow of_row, OfColumn of_column) const
-    {
-        for (Index j = 0; j < n; j += strip<T>) {
-            const Index width = std::min(strip<T>, n - j);
-            Index shift[strip<T>];
-            for (Index l = 0; l < width; ++l) shift[l] = of_column(j + l);
-            const auto other = [&](Index start, Index l) -> T& {
-                const Index row = start + shift[l];
-                return room[(row < m ? row : row - m) * strip<T> + l];
-            };
-            if constexpr (inverse) {
-                for (Index i = 0; i < m; ++i)
-                    for (Index l = 0, start = of_row(i); l < width; ++l) other(start, l) = ab[i * n + j + l];
-                for (Index i = 0; i < m; ++i) std::copy_n(room + i * strip<T>, width, ab + i * n + j);
-            } else {
-                for (Index i = 0; i < m; ++i) std::copy_n(ab + i * n + j, width, room + i * strip<T>);
-                for (Index i = 0; i < m; ++i)
-                    for (Index l = 0, start = of_row(i); l < width; ++l) ab[i * n + j + l] = other(start, l);
-            }
-        }
-    }
-
-    void within_rows(T alpha) const
-    {
-        for (Index i = 0; i < m; ++i) {
-            T* const row = ab + i * n;
-            Index r = i, step = 0;  // the element's first row, and q m mod n
-            for (Index q0 = 0; q0 < n; q0 += n / c) {
-                for (Index q = q0; q < q0 + n / c; ++q) {
-                    const Index j = r + step < n ? r + step : r + step - n;
-                    room[inverse ? q : j] = scaled<conjugated>(alpha, row[inverse ? j : q]);
-                    step = step + m < n ? step + m : step + m - n;
-                }
-                r = r + 1 < m ? r + 1 : 0;
-            }
-            std::copy_n(room, n, row);
-        }
-    }
-
-    Index m, n, c;
-    T *ab, *room;
-};
-
-/// Returns whether there was room.
-template <bool conjugated, class T>
-bool permute(Index rows, Index columns, T alpha, T* ab)
+void follow_cycles(Index rows, Index columns, T* ab, Index lda, Index ldb, Index length, T* kept)
 {
-    const auto [m, n] = std::minmax({rows, columns});
-    const WorkBuffer room(std::max(n, m * strip<T>) * sizeof(T));
-    if (!room) return false;
-    T* const elements = static_cast<T*>(room.get());
-    if (rows <= columns)
-        Permutation<false, conjugated, T>(m, n, ab, elements).apply(alpha);
-    else
-        Permutation<true, conjugated, T>(m, n, ab, elements).apply(alpha);
-    return true;
+    const auto in_matrix = [=](Index place) { return place % lda < columns && place / lda < rows; };
+    const auto source = [=](Index place) { return place % ldb * lda + place / ldb; };
+    for (Index i = 0; i < rows; ++i)
+        for (Index start = i * lda; start < i * lda + columns; ++start) {
+            // Each cycle is moved once, from the first of its elements. No marks tell which one that is, so look for an
+            // earlier one: 5 to 13 steps an element, and for single numbers most of the time.
+            Index from = source(start);
+            while (from > start || !in_matrix(from)) from = source(from);
+            if (from != start) continue;
+
+            // Places outside the matrix have nothing to give, so nothing is written outside the result.
+            std::copy_n(ab + start * length, length, kept);
+            Index to = start;
+            for (; (from = source(to)) != start; to = from)
+                if (in_matrix(from)) std::copy_n(ab + from * length, length, ab + to * length);
+            std::copy_n(kept, length, ab + to * length);
+        }
 }
 
-/// With gaps between the rows: they close, the elements are permuted, and the gaps of the result open. What stands in
-/// neither matrix is kept aside meanwhile.
-template <bool conjugated, class T>
-void transpose_with_gaps(Index rows, Index columns, T alpha, T* ab, Index lda, Index ldb)
+/// Within the same memory as well, forwards or backwards like `move_rows`.
+template <class T>
+void copy_rows(Index rows, Index columns, const T* from, Index lda, T* to, Index ldb)
 {
-    const Index elements = rows * columns;
-    const auto each_outside = [=](auto use) {
-        for (Index gap = columns; gap < elements; gap += lda)
-            for (Index place = gap; place < std::min(gap + lda - columns, elements); ++place)
-                if (place % ldb >= rows) use(ab[place]);
-    };
-    Index count = 0;
-    each_outside([&](T) { ++count; });
-    const WorkBuffer buffer(count * sizeof(T));
-    if (count > 0 && !buffer) return follow_cycles<conjugated>(rows, columns, alpha, ab, lda, ldb);
+    if (from == to && lda == ldb) return;
+    // Rows without gaps go as one: when they are short, each call takes longer than its elements.
+    if (lda == columns && ldb == columns) columns *= rows, rows = 1;
+    for (Index k = 0; k < rows; ++k) {
+        const Index i = lda >= ldb ? k : rows - 1 - k;
+        std::memmove(to + i * ldb, from + i * lda, columns * sizeof(T));
+    }
+}
 
-    T* kept = static_cast<T*>(buffer.get());
-    each_outside([&](T x) { *kept++ = x; });
-    if (lda > columns)
-        for (Index i = 1; i < rows; ++i) std::copy_n(ab + i * lda, columns, ab + i * columns);
-    if (!permute<conjugated>(rows, columns, alpha, ab))
-        follow_cycles<conjugated>(rows, columns, alpha, ab, columns, rows);
-    if (ldb > rows)
-        for (Index j = columns; --j > 0;) std::copy_backward(ab + j * rows, ab + (j + 1) * rows, ab + j * ldb + rows);
-    kept = static_cast<T*>(buffer.get());
-    each_outside([&](T& x) { x = *kept++; });
+/// to := alpha op(from)^T. Both may share their memory: the result is complete in `room` before it is copied.
+template <bool conjugated, class T>
+void transpose_aside(Index rows, Index columns, T alpha, const T* from, Index lda, T* to, Index ldb, T* room)
+{
+    const auto a = rows_of(from, lda).transposed();
+    const auto b = rows_of(room, rows);
+    for_each_square<SquareAt<>>(
+        columns, rows, [=](auto at) ALWAYS_INLINE { at.put(b, scaled<conjugated>(alpha, at.get(a))); }, b, a);
+    copy_rows(columns, rows, room, rows, to, ldb);
+}
+
+/// A tall matrix is a pile of panels. Once each of them is transposed, their rows change places like elements. For a
+/// wide matrix the steps are taken back. Meanwhile no row has a gap, and the last, smaller panel is kept aside.
+template <bool conjugated, class T>
+void transpose(Index rows, Index columns, T alpha, T* ab, Index lda, Index ldb)
+{
+    // Panels of 4 MB, whose rows get at least 4 KB: shorter ones take up to 1.2 times as long.
+    constexpr Index panel = (4 << 20) / sizeof(T), least = 4096 / sizeof(T);
+    const Index shorter = std::min(rows, columns), longer = std::max(rows, columns);
+    const Index height = std::max(panel / shorter, least);
+    // With gaps before and after, panels would pass over elements of neither matrix, on which another thread may work.
+    const bool at_once = longer < 2 * height || (lda > columns && ldb > rows);
+    const Index panels = longer / height, whole = panels * height, rest = longer - whole;
+    const WorkBuffer buffer(shorter * (at_once ? longer : height + rest) * sizeof(T));
+    if (!buffer) {
+        T kept;
+        move_rows<conjugated>(rows, columns, alpha, ab, lda, lda);
+        return follow_cycles(rows, columns, ab, lda, ldb, 1, &kept);
+    }
+    T* const room = static_cast<T*>(buffer.get());
+    if (at_once) return transpose_aside<conjugated>(rows, columns, alpha, ab, lda, ab, ldb, room);
+
+    T* const last = room + shorter * height;
+    if (rows > columns) {
+        for (Index i = 0; i < whole; i += height)
+            transpose_aside<conjugated>(height, columns, alpha, ab + i * lda, lda, ab + i * columns, height, room);
+        transpose_aside<conjugated>(rest, columns, alpha, ab + whole * lda, lda, last, rest, last);
+        follow_cycles(panels, columns, ab, columns, panels, height, room);
+        copy_rows(columns, whole, ab, whole, ab, ldb);
+        copy_rows(columns, rest, last, rest, ab + whole, ldb);
+    } else {
+        transpose_aside<conjugated>(rows, rest, alpha, ab + whole, lda, last, rows, last);
+        copy_rows(rows, whole, ab, lda, ab, whole);
+        copy_rows(rest, rows, last, rows, ab + whole * ldb, ldb);
+        follow_cycles(rows, panels, ab, panels, rows, height, room);
+        for (Index j = whole; (j -= height) >= 0;)
+            transpose_aside<conjugated>(rows, height, alpha, ab + j * rows, height, ab + j * ldb, ldb, room);
+    }
 }
 
 template <class T>
@@ -247,7 +158,7 @@ void in_place(char ordering, Operation op, Index rows, Index columns, T alpha, T
         else if (lda == ldb)
             exchange_pairs<conjugated>(rows, columns, alpha, ab, lda);
         else
-            transpose_with_gaps<conjugated>(rows, columns, alpha, ab, lda, ldb);
+            transpose<conjugated>(rows, columns, alpha, ab, lda, ldb);
     });
 }
 

@@ -56,6 +56,7 @@ struct Matrix {
     }
     int64_t place(int64_t i, int64_t j) const { return order == 'R' ? i * ld + j * stride : j * ld + i * stride; }
     T operator()(int64_t i, int64_t j) const { return memory[place(i, j)]; }
+    bool holds(int64_t place) const { return ld > 0 && place % ld < (order == 'R' ? columns : rows); }
 };
 
 char lower_case(char letter) { return static_cast<char>(letter + 32); }
@@ -119,26 +120,43 @@ TYPED_TEST(Transposition, CopiesLargeMatricesFromAnyPlaceInALine)
         }
 }
 
+/// With gaps between the rows before and after. What stands in neither matrix stays.
+template <class T>
+void expect_in_place(char order, char op, int64_t rows, int64_t columns, int64_t gap_before, int64_t gap_after)
+{
+    const T alpha = number<T>(5);
+    const int64_t m = transposes(op) ? columns : rows, n = transposes(op) ? rows : columns;
+    const Matrix<T> a(order, rows, columns, gap_before), b(order, m, n, gap_after);
+    // The memory ends with the last element of either matrix, in the middle of a row.
+    Guarded<T> ab(std::max(a.memory.size() - gap_before, b.memory.size() - gap_after));
+    const int64_t filled = std::min(ab.size(), a.memory.size());
+    std::copy_n(a.memory.data(), filled, ab.data());
+    Routines<T>::in_place(order, op, rows, columns, alpha, ab.data(), a.ld, b.ld);
+    for (int64_t i = 0; i < m; ++i)
+        for (int64_t j = 0; j < n; ++j)
+            if (ab[b.place(i, j)] != expected(op, alpha, a, i, j))
+                FAIL() << rows << " x " << columns << order << op << a.ld << "->" << b.ld << ": " << i << ", " << j;
+    for (int64_t place = 0; place < filled; ++place)
+        if (!a.holds(place) && !b.holds(place) && ab[place] != a.memory[place])
+            FAIL() << rows << " x " << columns << order << op << a.ld << "->" << b.ld << ": outside, at " << place;
+}
+
 TYPED_TEST(Transposition, WorksInPlaceWithAnyLeadingDimensions)
 {
-    using T = TypeParam;
-    const T alpha = number<T>(5);
     for (const auto& [rows, columns] : shapes)
         for (const char order : {'R', 'C'})
             for (const char op : {'N', 'T', 'R', 'C'})
                 for (const int64_t gap_before : {0, 1, 30})
-                    for (const int64_t gap_after : {0, 1, 30}) {
-                        const int64_t m = transposes(op) ? columns : rows, n = transposes(op) ? rows : columns;
-                        const Matrix<T> a(order, rows, columns, gap_before), b(order, m, n, gap_after);
-                        // The memory ends with the last element of either matrix, in the middle of a row.
-                        Guarded<T> ab(std::max(a.memory.size() - gap_before, b.memory.size() - gap_after));
-                        std::copy_n(a.memory.data(), std::min(ab.size(), a.memory.size()), ab.data());
-                        Routines<T>::in_place(order, op, rows, columns, alpha, ab.data(), a.ld, b.ld);
-                        for (int64_t i = 0; i < m; ++i)
-                            for (int64_t j = 0; j < n; ++j)
-                                ASSERT_EQ(ab[b.place(i, j)], expected(op, alpha, a, i, j))
-                                    << rows << " x " << columns << order << op << a.ld << "->" << b.ld;
-                    }
+                    for (const int64_t gap_after : {0, 1, 30})
+                        expect_in_place<TypeParam>(order, op, rows, columns, gap_before, gap_after);
+}
+
+TYPED_TEST(Transposition, WorksInPlaceByPanels)
+{
+    for (const int gap : {0, 3}) {
+        expect_in_place<TypeParam>('R', 'C', 700, 3011, gap, 3 - gap);
+        expect_in_place<TypeParam>('R', 'C', 3011, 700, gap, 3 - gap);
+    }
 }
 
 TYPED_TEST(Transposition, AddsEveryPairOfOperations)
