@@ -107,8 +107,9 @@ void transpose_aside(Index rows, Index columns, T alpha, const T* from, Index ld
 
 /// A tall matrix is a pile of panels. Once each of them is transposed, their rows change places like elements. For a
 /// wide matrix the steps are taken back. Meanwhile no row has a gap, and the last, smaller panel is kept aside.
+/// Not inline: otherwise squares of 2000 rows take up to 1.3 times as long.
 template <bool conjugated, class T>
-void transpose(Index rows, Index columns, T alpha, T* ab, Index lda, Index ldb)
+[[gnu::noinline]] void transpose(Index rows, Index columns, T alpha, T* ab, Index lda, Index ldb)
 {
     // Panels of 4 MB, whose rows get at least 4 KB: shorter ones take up to 1.2 times as long.
     constexpr Index panel = (4 << 20) / sizeof(T), least = 4096 / sizeof(T);
