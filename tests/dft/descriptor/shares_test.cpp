@@ -134,7 +134,7 @@ TEST(Shares, OfPackedPlanes)
 
 TEST(Shares, RowsOfTwoNumbersHaveNoInnerColumns)
 {
-    Shared c(ZYN_DFT_REAL, {2, 4}, true, 4, 2, false, Numbers(16));
+    Shared c(ZYN_DFT_REAL, {2, 4}, true, 2, 4, false, Numbers(16));
     zyn_dft_kernel* kernel = c.d[1].kernel_backward_z;
     for (const auto routine : {zyn_dft_dz2_r_dft, zyn_dft_zd2_r_dft})
         EXPECT_EQ(c.lines(routine, kernel, nullptr, &one, &six, &one), 0);
