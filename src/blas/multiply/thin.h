@@ -229,9 +229,9 @@ void multiply_thin(char opa, char opb, Index m, Index n, Index k, T alpha, const
     if constexpr (!Complex<T>) {
         if (n == 1 && opa == 'N')
             return level2::gemv('N', m, k, alpha, a, lda, b, opb == 'N' || k == 1 ? 1 : ldb, beta, c, 1);
-        // Fewer steps through columns 4 KB apart can take 1.4 times as long, more floats than a cache holds 1.2 times.
+        // Fewer steps through columns 4 KB apart can take 1.4 times as long, what no cache holds 1.5 times.
         if (m == 1 && opa == 'N' && opb == 'T' && (alpha == 1 || alpha == -1) && std::min(n, k) >= 32 &&
-            n * k <= 4 << 20)
+            n * k <= (16 << 20) / Index(sizeof(T)))
             return level2::gemv('N', n, k, alpha, b, ldb, a, lda, beta, c, ldc);
     }
     const bool alpha_joins_b = opa == 'N' || (opa == 'T' && opb == 'C');
