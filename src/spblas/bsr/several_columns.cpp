@@ -98,7 +98,8 @@ struct ColumnsProduct {
                 for (Index e = triangle.with_diagonal(s).begin; e < triangle.with_diagonal(s).end; ++e)
                     sum = sum + (alpha * entries[e]) * b[first + e];
                 c.set(to, sum);
-            } else if (k.in_diagonal_blocks != Selection::none) {
+            } else if (k.in_diagonal_blocks != Selection::none && (size > 1 || !k.negative)) {
+                // A skew block of one row is 0.
                 Row sum = c[to];
                 for (Index e = triangle.strict(s).begin; e < triangle.strict(s).end; ++e) {
                     sum = sum + (alpha * entries[e]) * b[first + e];

@@ -19,11 +19,10 @@ void solve(Kernel k, const Int* m, const T* val, const Int* rowind, const Int* c
         };
         for_rows(
             {0, count}, columns, [](Index e) { return e; }, divide, y);
-    } else if (*m > 0) {
-        if (lie_in_order(a, count))
-            solve_ordered(k, a, count, *m, columns, y);
-        else if (!solve_sorted(k, a, count, *m, columns, y))
-            solve_unsorted(k, a, count, *m, columns, y);
+    } else if (lie_in_order(a, count)) {
+        solve_ordered(k, a, count, *m, columns, y);
+    } else if (!solve_sorted(k, a, count, *m, columns, y)) {
+        solve_unsorted(k, a, count, *m, columns, y);
     }
 }
 
@@ -31,7 +30,7 @@ template <class T, class Int>
 void solve_vector(Kernel k, const Int* m, const Int*, const T*, const T* val, const Int* rowind, const Int* colind,
                   const Int* nnz, const T*, T* y)
 {
-    solve(k, m, val, rowind, colind, nnz, One(), vector(y));
+    if ((k.kind == 'd' ? *nnz : *m) > 0) solve(k, m, val, rowind, colind, nnz, One(), vector(y));
 }
 
 template <class T, class Int>

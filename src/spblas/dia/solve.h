@@ -84,11 +84,13 @@ void solve(Kernel k, OffDiagonals<T, Int> a, const T* main, Range columns, Dense
         const auto solve_few = [&](auto y) FLATTEN {
             Index i = down ? rows.begin : rows.end - 1, done = down ? i : m - 1 - i;
             auto before = done > 0 ? y[i - step] : decltype(y[i]){};
+            const T* const inner_values = a.values(inner);
+            const Int* const inner_distances = a.idiag + a.place(inner);
             for (Index left = rows.end - rows.begin; left > 0; --left, i += step, ++done) {
                 auto x = y[i];
                 // Moving along: from a.values(d) and a.reach(d) a band of 13 takes 1.8 times as long.
-                const T* values = a.values(inner);
-                const Int* distance = a.idiag + a.place(inner);
+                const T* values = inner_values;
+                const Int* distance = inner_distances;
                 for (Index d = inner; d < a.count - next; ++d, values += order * a.lval, distance += order)
                     if (const Index reach = -order * *distance; reach <= done)
                         x = x - value(values, i, i - step * reach) * y[i - step * reach];
