@@ -43,6 +43,7 @@ TEST(Workers, CalculateInTheirCallersMode)
     _mm_setcsr(before);
 }
 
+#ifndef __SANITIZE_ADDRESS__  // under which a child may wait for ever when it starts a thread
 TEST(Workers, ServeAChildProcess)
 {
     std::atomic<bool> done = false;
@@ -63,5 +64,6 @@ TEST(Workers, ServeAChildProcess)
     done = true;
     other.join();
 }
+#endif
 
 }  // namespace
