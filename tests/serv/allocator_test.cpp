@@ -30,6 +30,7 @@ TEST(ReplacementAllocator, ServesAllMemoryOrNone)
     unsetenv("LD_LIBRARY_PATH");
 }
 
+#ifndef __SANITIZE_ADDRESS__  // whose own locks a child may find taken
 /// Takes memory in a child process that began while another thread was looking for the module.
 void fork_meanwhile()
 {
@@ -53,5 +54,6 @@ TEST(ReplacementAllocator, IsThereInAChildProcess)
     EXPECT_EXIT(fork_meanwhile(), testing::ExitedWithCode(0), "");
     unsetenv("LD_LIBRARY_PATH");
 }
+#endif
 
 }  // namespace
