@@ -9,6 +9,8 @@
 // are a single column.
 #include "bigint/transform.h"
 
+#include <xmmintrin.h>
+
 #include <bit>
 #include <cfenv>
 #include <cmath>
@@ -258,12 +260,15 @@ bool multiply_by_transform(Limb* r, const Limb* u, Index un, const Limb* v, Inde
     int bits = 16;
     const auto error = [&](Index m) { return largest_error(m, std::ldexp(m / 12., 2 * bits)); };
     while (error(coefficients(piece + vn, bits)) > 0.98 * (1 - near)) --bits;
-    // The bound on errors holds for rounding to the nearest, which the caller may have turned off.
+    // The bound on errors holds for rounding to the nearest, which the caller may have turned off, perhaps for the
+    // vector unit alone: fesetround sets both units, fegetround reads only the older one.
     const int rounding = std::fegetround();
+    const unsigned vector_rounding = _MM_GET_ROUNDING_MODE();
     std::fesetround(FE_TONEAREST);
     const bool done =
         multiply_digits(bits, r, u, un, piece, v, vn) || multiply_digits(bits - 1, r, u, un, piece, v, vn);
     std::fesetround(rounding);
+    _MM_SET_ROUNDING_MODE(vector_rounding);
     return done;
 }
 

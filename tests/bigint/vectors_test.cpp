@@ -1,4 +1,6 @@
 // Limb vectors: products against the schoolbook, division against products.
+#include <xmmintrin.h>
+
 #include <algorithm>
 #include <cfenv>
 
@@ -87,8 +89,10 @@ TEST(LimbVectors, TransformsUnderAnotherRoundingMode)
     const Limbs u(1000, 0x7FFF7FFF7FFF7FFF);
     Limbs r(2000);
     std::fesetround(FE_UPWARD);
+    _MM_SET_ROUNDING_MODE(_MM_ROUND_DOWN);
     EXPECT_TRUE(zyn::bigint::multiply_by_transform(r.data(), u.data(), 1000, u.data(), 1000));
     EXPECT_EQ(std::fegetround(), FE_UPWARD);
+    EXPECT_EQ(_MM_GET_ROUNDING_MODE(), _MM_ROUND_DOWN);
     std::fesetround(FE_TONEAREST);
 }
 
