@@ -93,16 +93,18 @@ constinit std::mutex mutex;
 // A child process has none of the other threads, and would wait for ever for a lock that one of them holds.
 const int registered = pthread_atfork([] { mutex.lock(); }, [] { mutex.unlock(); }, [] { mutex.unlock(); });
 
-/// Any value but an empty one turns the pools off.
+/// Any value but an empty one turns the pools off. Threads that ask at the same time each look for themselves: if they
+/// waited for one of them, the child of a fork might wait for ever.
 bool pools_off()
 {
-    static const bool off = [] {
+    static constinit std::atomic<int> off = -1;  // nobody has looked
+    if (off < 0) {
         const auto set = [](const char* name) {
             const char* value = std::getenv(name);
             return value && *value;
         };
-        return set("ZYN_DISABLE_FAST_MM") || set("ZYN_MM_DISABLE");
-    }();
+        off = set("ZYN_DISABLE_FAST_MM") || set("ZYN_MM_DISABLE");
+    }
     return off;
 }
 
