@@ -134,7 +134,9 @@ char* zyn_gmp___gmpz_get_str(char* text, int32_t base, const BigInteger* a);
    16 and a leading 0 as 8. Spaces around the number are allowed, but no line end. */
 int32_t zyn_gmp___gmpz_set_str(BigInteger* r, const char* text, int32_t base);
 int32_t zyn_gmp___gmpz_init_set_str(BigInteger* r, const char* text, int32_t base);
-uint64_t zyn_gmp___gmpq_out_str(FILE* stream, int32_t base, const BigRational* q); /* hexadecimal; returns 0 */
+/* In hexadecimal for any base, 16 digits for every 64 bits: 5/3 is 0000000000000005 / 0000000000000003, but 0 is
+   00000000. Returns 0. */
+uint64_t zyn_gmp___gmpq_out_str(FILE* stream, int32_t base, const BigRational* q);
 
 /* The number as words of `size` bytes, whose highest `nails` bits stay out. order: 1 the highest word first, -1 the
    lowest; endian: the same for the bytes of a word. This machine's own order is -1; 0 is the other one, 1. The sign is

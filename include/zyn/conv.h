@@ -66,7 +66,7 @@ enum zyn_conv_precision { ZYN_CONV_SINGLE = 1, ZYN_CONV_DOUBLE = 2 };
 /* What EditTask changes. Starts and decimations take a number for each dimension. */
 enum zyn_conv_parameter {
     ZYN_CONV_MODE = 3,
-    ZYN_CONV_START = 5,      /* unless set: the first result */
+    ZYN_CONV_START = 5,      /* s of the first result; unless set, the lowest */
     ZYN_CONV_DECIMATION = 6, /* unless set: 1 */
     ZYN_CONV_ARITHMETIC = 9  /* the precision of products and sums; unless set, that of the data */
 };

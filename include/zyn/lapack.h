@@ -116,9 +116,9 @@ ZYN_POTRF(c)
 ZYN_POTRF(z)
 
 /* A = L D L^T or U D U^T for a symmetric A, with blocks of order 1 and 2 in D; uplo is not read. L begins with the
-   first column, U with the last. ipiv: the row that changed places with this one before its turn, also in A, but not in
-   the columns of the factor that stood by then. Both rows of a block of order 2 have it with a minus, and the one that
-   lies further from the beginning changed places. info: 0, or the first column of zeros that was met */
+   first column, U with the last. ipiv: the row, from 1, that changed places with this one before its turn, also in A,
+   but not in the columns of the factor that stood by then. Both rows of a block of order 2 have it with a minus, and
+   the one that lies further from the beginning changed places. info: 0, or the first column of zeros that was met */
 #define ZYN_SYTRF(p)                                                                                          \
     void zyn_lapack_ps_##p##sytrf_l_small(const char* uplo, const int64_t* n, zyn_##p* a, const int64_t* lda, \
                                           int64_t* ipiv, int64_t* info);                                      \

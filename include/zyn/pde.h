@@ -153,9 +153,9 @@ enum zyn_pdepl_real {
 #define ZYN_PDEPL_STATE(R) int64_t *ipar, R *dpar, int64_t *status
 
 /* types: a letter for each side in the order of the arrays, D for a value and N for a slope (outwards). A corner
-   between two slopes takes the mean of the last two numbers of each. The sphere: n_lon intervals of longitude, n_lat of
-   the angle from the north pole; u is 0 at the ends. _np: a patch, _p: all around, with an even n_lon; then the angle
-   may also run from pole to pole. */
+   between two slopes takes the mean of the last two numbers of each. The sphere: n_lon intervals of longitude, the
+   first axis, and n_lat of the angle from the north pole; u is 0 at the ends. _np: a patch, _p: all around, with an
+   even n_lon; then the angle may also run from pole to pole. */
 #define ZYN_DECLARE(k, R)                                                                                              \
     void zyn_pdepl_##k##_init_helmholtz_2d(const R* ax, const R* bx, const R* ay, const R* by, const int64_t* nx,      \
                                            const int64_t* ny, const char* types, const R* q, ZYN_PDEPL_STATE(R));      \
